@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Platform/Text/Bstr.h"
+
+#include <optional>
+#include <vector>
+
+// The keys and values under which component servers register. They live in one small file: ~/.config/y6dtm/registry,
+// or the file that the environment variable Y6_REGISTRY names. Every change is written at once and seen by all
+// processes. Key paths use backslashes; the empty value name is a key's default value.
+namespace Platform::Registry {
+
+Y6_EXPORT void SetValue(const _bstr_t& keyPath, const _bstr_t& valueName, const _bstr_t& value);
+Y6_EXPORT void CreateKey(const _bstr_t& keyPath);
+// With everything below it; a missing key is no error.
+Y6_EXPORT void DeleteKey(const _bstr_t& keyPath);
+Y6_EXPORT bool HasKey(const _bstr_t& keyPath);
+Y6_EXPORT std::optional<_bstr_t> GetValue(const _bstr_t& keyPath, const _bstr_t& valueName);
+Y6_EXPORT std::vector<_bstr_t> GetSubkeys(const _bstr_t& keyPath);
+
+}
