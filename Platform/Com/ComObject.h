@@ -8,9 +8,12 @@
 #include <type_traits>
 #include <utility>
 
-// Counts the living objects of a library, so that it is not unloaded under them.
-Y6_EXPORT void LockModule();
-Y6_EXPORT void UnlockModule();
+// The living objects of this library, so that it is not unloaded under them: each library has a count of its own, and
+// DllCanUnloadNow answers by it. A thread that runs the library's code may hold a lock too.
+inline std::atomic<ULONG> ModuleLocks{ 0 };
+inline void LockModule() { ++ModuleLocks; }
+inline void UnlockModule() { --ModuleLocks; }
+inline bool IsModuleLocked() { return ModuleLocks != 0; }
 
 namespace ComDetail {
 

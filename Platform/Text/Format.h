@@ -6,15 +6,20 @@
 #include <cstdint>
 #include <initializer_list>
 #include <string_view>
+#include <type_traits>
 #include <variant>
 
 // One value for a placeholder of FormatText; keeps its width, so that "%d" and "%X" print 32 bits of it.
-class FormatArgument
-{
+class FormatArgument {
 public:
     template <std::integral T>
     FormatArgument(T value)
         : m_value(Widen(value))
+    {
+    }
+    template <class Enum>
+    requires(std::is_enum_v<Enum>&& std::is_convertible_v<Enum, std::int64_t>) FormatArgument(Enum value)
+        : m_value(Widen(static_cast<std::underlying_type_t<Enum>>(value)))
     {
     }
     FormatArgument(double value)
@@ -33,8 +38,7 @@ public:
     const std::variant<std::int64_t, std::uint64_t, double, _bstr_t>& Value() const { return m_value; }
 
 private:
-    template <std::integral T>
-    static std::variant<std::int64_t, std::uint64_t, double, _bstr_t> Widen(T value)
+    template <std::integral T> static std::variant<std::int64_t, std::uint64_t, double, _bstr_t> Widen(T value)
     {
         if constexpr (std::signed_integral<T>)
             return static_cast<std::int64_t>(value);
@@ -45,13 +49,16 @@ private:
     std::variant<std::int64_t, std::uint64_t, double, _bstr_t> m_value;
 };
 
-// Fills the placeholders of the C library's wide formats (%d %u %ld %lu %I64d %I64u %X %x %s %c %f %g %G %e with
-// flags, width and precision). A placeholder without an argument of its kind is copied as it stands, so that a format
-// from a language file or the device's description can never read what is not there.
+// Fills the placeholders of the C library's wide formats (%d %i %u %x %X %o %c %s %f %e %g %G with flags, width and
+// precision, and the sizes h, l, ll and I64), free of the locale. "%%" gives "%".
+//
+// Whole numbers print 32 bits of their value, as they did where the formats were written, all of it with ll or I64 or
+// when it needs more. %f, %e and %g also take whole numbers; %s takes texts only. A placeholder whose argument is
+// missing or of another kind is copied as it stands, so that a format from a language file or the device's description
+// can never read what is not there; so is anything else behind a "%".
 Y6_EXPORT _bstr_t FormatTextWith(std::u16string_view format, std::initializer_list<FormatArgument> arguments);
 
-template <class... Arguments>
-_bstr_t FormatText(std::u16string_view format, const Arguments&... arguments)
+template <class... Arguments> _bstr_t FormatText(std::u16string_view format, const Arguments&... arguments)
 {
     return FormatTextWith(format, { FormatArgument(arguments)... });
 }

@@ -7,12 +7,10 @@
 #include <string_view>
 
 // What a number at the start of a text reads as. White space and a sign may precede it. No digits: length is 0.
-template <class Number>
-struct ParsedNumber
-{
+template <class Number> struct ParsedNumber {
     Number value = 0;
     std::size_t length = 0; // characters consumed, white space and sign included
-    bool isOutOfRange = false; // value is then the nearest limit
+    bool isOutOfRange = false; // value is then the nearest limit; of a double infinity or zero
 };
 
 // The C library's rules at 32 bits, free of the locale; radix 0 picks 8, 10 or 16 from the prefix.

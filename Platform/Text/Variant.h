@@ -4,17 +4,18 @@
 
 struct IUnknown;
 
-enum VARTYPE : std::uint16_t
-{
+enum VARTYPE : std::uint16_t {
     VT_EMPTY = 0,
     VT_NULL = 1,
     VT_I2 = 2,
     VT_I4 = 3,
     VT_R4 = 4,
     VT_R8 = 5,
+    VT_CY = 6,
     VT_DATE = 7,
     VT_BSTR = 8,
     VT_DISPATCH = 9,
+    VT_ERROR = 10,
     VT_BOOL = 11,
     VT_UNKNOWN = 13,
     VT_I1 = 16,
@@ -28,11 +29,9 @@ enum VARTYPE : std::uint16_t
 };
 
 // The plain value that crosses interfaces. By value as an argument: the callee borrows it. Out: the caller clears it.
-struct VARIANT
-{
+struct VARIANT {
     VARTYPE vt = VT_EMPTY;
-    union
-    {
+    union {
         std::int64_t llVal = 0;
         std::uint64_t ullVal;
         std::int32_t lVal;
@@ -55,12 +54,12 @@ struct VARIANT
 Y6_EXPORT void VariantInit(VARIANT* value);
 Y6_EXPORT HRESULT VariantClear(VARIANT* value);
 Y6_EXPORT HRESULT VariantCopy(VARIANT* target, const VARIANT* source);
-// Converts between the number, flag and text types. VT_EMPTY becomes 0 or the empty text; VT_NULL is a type mismatch.
+// Converts between the number, flag and text types, rounding half to even; the target may be the source and stays as it
+// is after a failure. VT_EMPTY becomes 0 or the empty text, which becomes VT_EMPTY again; VT_NULL is a type mismatch.
 Y6_EXPORT HRESULT VariantChangeType(VARIANT* target, const VARIANT* source, VARTYPE type);
 
 // Owns a VARIANT; failures of copying and converting are thrown as _com_error.
-class Y6_EXPORT _variant_t : public VARIANT
-{
+class Y6_EXPORT _variant_t : public VARIANT {
 public:
     _variant_t() noexcept = default;
     _variant_t(const VARIANT& value);
