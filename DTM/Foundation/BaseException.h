@@ -10,8 +10,7 @@
 _bstr_t MakeSourceLocation(const _bstr_t& function, const _bstr_t& file, std::int32_t line);
 
 // A place in the code before anyone has asked for its text; costs nothing to pass.
-class SourceLocation
-{
+class SourceLocation {
 public:
     constexpr SourceLocation(const char* function, const char* file, std::int32_t line)
         : m_function(function)
@@ -36,8 +35,7 @@ private:
 #define HERE_AS(function) SourceLocation(function, __FILE__, __LINE__)
 
 // Lets separately built modules throw failures that this server understands.
-class Y6_EXPORT IBaseExceptionAdapter
-{
+class Y6_EXPORT IBaseExceptionAdapter {
 public:
     IBaseExceptionAdapter();
     IBaseExceptionAdapter(const IBaseExceptionAdapter&);
@@ -50,8 +48,7 @@ public:
 };
 
 // The one failure of the DTM server: thrown by value, caught by reference. Codes: ErrorTexts.h.
-class CBaseException
-{
+class CBaseException {
 public:
     CBaseException() = default; // no failure yet
     CBaseException(const _bstr_t& location, std::uint16_t errorCode, const _bstr_t& description);

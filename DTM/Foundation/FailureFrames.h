@@ -14,8 +14,7 @@ CBaseException TranslateCurrentException(const _bstr_t& location);
 void LogCurrentException(const _bstr_t& message, const SourceLocation& here) noexcept;
 
 // Runs the body; a failure passes on to the caller with this location added.
-template <class Body>
-std::invoke_result_t<Body> RethrowFrom(const SourceLocation& here, Body&& body)
+template <class Body> std::invoke_result_t<Body> RethrowFrom(const SourceLocation& here, Body&& body)
 {
     try {
         return std::forward<Body>(body)();
@@ -25,8 +24,7 @@ std::invoke_result_t<Body> RethrowFrom(const SourceLocation& here, Body&& body)
 }
 
 // Runs the body and answers its failure, or an exception without an error.
-template <class Body>
-CBaseException CaptureFailure(const _bstr_t& location, Body&& body)
+template <class Body> CBaseException CaptureFailure(const _bstr_t& location, Body&& body)
 {
     try {
         std::forward<Body>(body)();
@@ -37,8 +35,7 @@ CBaseException CaptureFailure(const _bstr_t& location, Body&& body)
 }
 
 // Runs the body; a failure is logged with the message and ends here. False after a failure.
-template <class Body>
-bool LogFailureOf(const _bstr_t& message, const SourceLocation& here, Body&& body) noexcept
+template <class Body> bool LogFailureOf(const _bstr_t& message, const SourceLocation& here, Body&& body) noexcept
 {
     try {
         std::forward<Body>(body)();

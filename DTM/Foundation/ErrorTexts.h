@@ -1,0 +1,90 @@
+#pragma once
+
+#include "Platform/Text/Bstr.h"
+
+#include <cstdint>
+
+// The codes that a CBaseException carries. Their English texts are in ErrorTexts.cpp.
+namespace ErrorCode {
+
+enum : std::uint16_t {
+    NotSpecified = 512,
+    InvalidIndex,
+    InvalidConversion,
+    OutOfMemory,
+    UnknownError,
+    InternalError,
+    InvalidStateTransition,
+    MissingResource,
+    LanguageNotSupported,
+    MissingRegistryEntry,
+    StreamError,
+    InvalidKey,
+    ItemNotFound,
+    RejectedByStateMachine,
+    InvalidXmlFormat,
+    SchemaPathNotAvailable,
+    NotInitialized,
+    DataSetLocked,
+    FunctionNotFound,
+    NotSupported,
+    NoActiveXControl,
+    NoDocumentation,
+    ComObjectNotCreated,
+    InvalidProgId,
+    NoProtocols,
+    ViewsOpen,
+    DtmBusy,
+    DtmNotFound,
+    InterfaceNotSupported,
+    ParametersNotAccepted,
+    InvalidCommunicationPointer,
+    ObjectNotCreated,
+    ThreadNotCreated,
+    MissingAttribute,
+    InvalidCommunicationReference,
+    InvokeIdModified,
+    InterfaceNotRegistered,
+    ComError,
+    StandardException,
+    InvalidArgument,
+    ElementNotFound,
+    TypeMismatch,
+    UnknownType,
+    InvalidCommunicationData,
+    InformationNotAvailable,
+    ProtocolNotSupported,
+    InvalidXPath,
+    InvalidTagCharacter,
+    UnknownParameter,
+    DataSetNotLocked,
+    DataSetNotUnlocked,
+    FdtCommunicationError,
+    Dpv1Error,
+    Timeout,
+    ConnectionAborted,
+    RequestDenied,
+    NoResponse,
+    ChannelParametersNotAccepted,
+    NoJobForRequest,
+    UnsupportedFdtVersion,
+    MissingFile,
+    SchemaVersionError,
+    ProtocolSchemaNotFound,
+    DeviceTypeNotSupported,
+    ChannelScanFailed,
+    ChannelProtected,
+    NoConnection,
+    UnexpectedResponse,
+    InsufficientMarshaling,
+    UnexpectedFileContent,
+    ChannelNotFound,
+    FrameCallFailed,
+    UnknownExportedVariable,
+    PermissionDenied
+};
+
+}
+
+// The English text of an error code; "_not_found_" for a code without one.
+_bstr_t GetDefaultErrorText(std::uint16_t errorCode);

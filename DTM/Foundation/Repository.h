@@ -1,0 +1,34 @@
+#pragma once
+
+#include "DTM/Foundation/StreamWrapper.h"
+
+#include <map>
+
+// Named values that travel with the data set.
+class IRepository {
+public:
+    virtual ~IRepository() = default;
+
+    virtual void SetItem(const _bstr_t& key, const VARIANT& value) = 0;
+    // Throws std::runtime_error when the key was never set.
+    virtual _variant_t GetItem(const _bstr_t& key) const = 0;
+    virtual void Save(CStreamWrapper& stream) const = 0;
+    // Items that the stream does not name stay. A stream that fails changes nothing.
+    virtual void Load(CStreamWrapper& stream) = 0;
+    virtual bool IsDirty() const = 0;
+    virtual void ClearDirty() = 0;
+};
+
+class CRepository final : public IRepository {
+public:
+    void SetItem(const _bstr_t& key, const VARIANT& value) override;
+    _variant_t GetItem(const _bstr_t& key) const override;
+    void Save(CStreamWrapper& stream) const override;
+    void Load(CStreamWrapper& stream) override;
+    bool IsDirty() const override { return m_isDirty; }
+    void ClearDirty() override { m_isDirty = false; }
+
+private:
+    std::map<_bstr_t, _variant_t> m_items;
+    bool m_isDirty = true;
+};
