@@ -1,0 +1,66 @@
+#pragma once
+
+#include "DTM/Framework/DtmInterfaces.h"
+
+#include <array>
+#include <memory>
+#include <span>
+
+// A DTM's address on its bus: the BusInformation element of its parameter document. New objects count as modified.
+class CBusInformation : public IPersistence {
+public:
+    void ReadFromXML(const _bstr_t& text) override;
+    _bstr_t WriteToXML() override { return GetXML(); }
+    bool IsDirty() const override { return m_isModified; }
+    void ResetDirty() override { m_isModified = false; }
+
+    // Reads the first bus information of the text, which may be a whole parameter document. All values are empty
+    // afterwards when it holds none; after a failure those that were not read yet.
+    void Parse(const _bstr_t& text);
+    _bstr_t GetXML() const;
+    // The same kind and the same address; a failure is logged and gives false.
+    bool IsEqual(const CBusInformation& other) const noexcept;
+    virtual std::unique_ptr<CBusInformation> Clone() const = 0;
+    IXMLDOMNodePtr GetNode() const; // a copy that stands nowhere
+
+protected:
+    struct SAttribute {
+        const OLECHAR* name;
+        bool isRequired;
+        bool isNumber;
+    };
+    // What differs between the buses.
+    struct SForm {
+        const OLECHAR* element;
+        const OLECHAR* presence; // reading starts only when this query finds something
+        std::span<const SAttribute> attributes;
+    };
+
+    explicit CBusInformation(const SForm& form)
+        : m_form(form)
+    {
+    }
+    const _bstr_t& GetValue(std::size_t index) const { return m_values[index]; }
+    void SetValue(std::size_t index, const _bstr_t& value);
+
+private:
+    const SForm& m_form;
+    std::array<_bstr_t, 4> m_values; // in the order of the form's attributes
+    bool m_isModified = true;
+};
+
+// The PROFIBUS form.
+class CMasterSlaveBusInfo final : public CBusInformation {
+public:
+    CMasterSlaveBusInfo();
+
+    std::unique_ptr<CBusInformation> Clone() const override;
+    std::uint8_t GetBusAddress() const; // throws when the address is not a number from 0 to 255
+    void SetBusAddress(std::uint8_t address);
+    // The device's part of the bus master's configuration, as hexadecimal text.
+    _bstr_t GetModuleConfiguration() const;
+    void SetModuleConfiguration(const _bstr_t& configuration);
+};
+
+// For an FDT protocol identifier in any letter case; null for a protocol without bus information.
+std::unique_ptr<CBusInformation> CreateBusInformation(const _bstr_t& protocolId);
