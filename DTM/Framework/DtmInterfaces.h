@@ -192,6 +192,16 @@ public:
     virtual void SignalExplorerCall3(const _bstr_t& first, const _bstr_t& second) = 0;
 };
 
+// Tells the DTM's open user-interface controls. Any thread; delivered later, in order, on a thread of its own.
+class IUINotification {
+public:
+    virtual ~IUINotification() = default;
+
+    // The kinds are listed at IUpdateUI's receivers. Only the first control of a ProgID is notified.
+    virtual void NotifyControl(const _bstr_t& progId, std::int32_t kind, const _bstr_t& data) = 0;
+    virtual void BroadcastNotification(std::int32_t kind, const _bstr_t& data) = 0;
+};
+
 // Asks the frame. Any thread.
 class IContainerServices
 {
