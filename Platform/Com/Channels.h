@@ -7,8 +7,7 @@
 constexpr CLSID CLSID_ChannelDictionary = "1f876e6a-6836-4a46-a725-71c7cc9e8772"_guid;
 
 // The frame's view of the channels.
-struct Y6_EXPORT IFdtChannelCollection : IDispatch
-{
+struct Y6_EXPORT IFdtChannelCollection : IDispatch {
     static constexpr GUID Iid = "e4f31a10-45bf-11d4-bbb3-0060080993ff"_guid;
 
     virtual HRESULT get_Count(LONG* count) = 0;
@@ -20,8 +19,7 @@ protected:
 };
 
 // The DTM's side of the same object.
-struct Y6_EXPORT IChannelDictionary : IDispatch
-{
+struct Y6_EXPORT IChannelDictionary : IDispatch {
     static constexpr GUID Iid = "230ef792-64b5-4769-8777-704d4c9e8265"_guid;
 
     // Replaces a channel of the same identifier, which keeps its position.

@@ -70,6 +70,8 @@ constexpr MessageRow Messages[] = {
     { CLASS_E_CLASSNOTAVAILABLE, u"The library cannot supply the requested class" },
     { REGDB_E_CLASSNOTREG, u"Class not registered" },
     { CO_E_CLASSSTRING, u"Invalid class string" },
+    { CO_E_DLLNOTFOUND, u"The library for the class could not be loaded" },
+    { CO_E_ERRORINDLL, u"Error in the library" },
     { RPC_E_SERVER_DIED, u"The thread that owns the called object has ended." },
     { RPC_E_DISCONNECTED, u"The object invoked has disconnected from its clients." },
 };

@@ -4,8 +4,7 @@
 #include "Platform/Com/Unknown.h"
 
 // What went wrong in the last failed call of a thread, in words.
-struct Y6_EXPORT IErrorInfo : IUnknown
-{
+struct Y6_EXPORT IErrorInfo : IUnknown {
     static constexpr GUID Iid = "1cf2b120-547d-101b-8e65-08002b2bd119"_guid;
 
     virtual HRESULT GetGUID(GUID* interfaceId) = 0;
@@ -16,8 +15,7 @@ protected:
     ~IErrorInfo() = default;
 };
 
-struct Y6_EXPORT ICreateErrorInfo : IUnknown
-{
+struct Y6_EXPORT ICreateErrorInfo : IUnknown {
     static constexpr GUID Iid = "22f03340-547d-101b-8e65-08002b2bd119"_guid;
 
     virtual HRESULT SetGUID(REFIID interfaceId) = 0;
@@ -35,8 +33,7 @@ Y6_EXPORT HRESULT SetErrorInfo(IErrorInfo* errorInfo);
 Y6_EXPORT HRESULT GetErrorInfo(IErrorInfo** errorInfo);
 
 // A failed component call, with the error information of the failing thread if it left any.
-class Y6_EXPORT _com_error
-{
+class Y6_EXPORT _com_error {
 public:
     explicit _com_error(HRESULT result, ComPtr<IErrorInfo> errorInfo = {});
 

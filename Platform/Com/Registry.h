@@ -5,11 +5,14 @@
 #include <optional>
 #include <vector>
 
-// The keys and values under which component servers register. They live in one small file: ~/.config/y6dtm/registry,
-// or the file that the environment variable Y6_REGISTRY names. Every change is written at once and seen by all
-// processes. Key paths use backslashes; the empty value name is a key's default value.
+// The keys and values under which component servers register ("CLSID\{...}\InprocServer32"). They live in one small
+// file: y6dtm/registry in the application data folder (~/.config), or the file that the environment variable
+// Y6_REGISTRY names. Every change is written at once and seen by all processes; one that cannot be written throws
+// std::system_error. Names ignore the case of ASCII letters. The empty value name is a key's default value, the empty
+// key path the root.
 namespace Platform::Registry {
 
+// Both create the key with its parents.
 Y6_EXPORT void SetValue(const _bstr_t& keyPath, const _bstr_t& valueName, const _bstr_t& value);
 Y6_EXPORT void CreateKey(const _bstr_t& keyPath);
 // With everything below it; a missing key is no error.

@@ -3,15 +3,9 @@
 #include "Platform/Com/ComPtr.h"
 #include "Platform/Com/Unknown.h"
 
-enum class EStreamSeek : std::uint32_t
-{
-    Set = 0,
-    Current = 1,
-    End = 2
-};
+enum class EStreamSeek : std::uint32_t { Set = 0, Current = 1, End = 2 };
 
-struct Y6_EXPORT IStream : IUnknown
-{
+struct Y6_EXPORT IStream : IUnknown {
     static constexpr GUID Iid = "0000000c-0000-0000-c000-000000000046"_guid;
 
     // May answer S_OK with fewer bytes than asked: check the count.
@@ -23,8 +17,7 @@ protected:
     ~IStream() = default;
 };
 
-struct Y6_EXPORT IPersist : IUnknown
-{
+struct Y6_EXPORT IPersist : IUnknown {
     static constexpr GUID Iid = "0000010c-0000-0000-c000-000000000046"_guid;
 
     virtual HRESULT GetClassID(CLSID* classId) = 0;
@@ -33,8 +26,7 @@ protected:
     ~IPersist() = default;
 };
 
-struct Y6_EXPORT IPersistStreamInit : IPersist
-{
+struct Y6_EXPORT IPersistStreamInit : IPersist {
     static constexpr GUID Iid = "7fd52380-4e07-101b-ae2d-08002b2ec713"_guid;
 
     virtual HRESULT IsDirty() = 0;
@@ -49,7 +41,7 @@ protected:
 
 namespace Platform {
 
-// A growing stream in memory, at position 0, filled with a copy of the bytes given.
+// A growing stream in memory, at position 0, filled with a copy of the bytes given. Answers a short read with S_FALSE.
 Y6_EXPORT ComPtr<IStream> CreateMemoryStream(const void* bytes = nullptr, std::size_t size = 0);
 
 }

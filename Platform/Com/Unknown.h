@@ -7,6 +7,7 @@
 #include <array>
 #include <compare>
 #include <cstddef>
+#include <string_view>
 
 constexpr HRESULT S_OK = 0;
 constexpr HRESULT S_FALSE = 1;
@@ -24,6 +25,8 @@ constexpr HRESULT CLASS_E_NOAGGREGATION = static_cast<HRESULT>(0x80040110);
 constexpr HRESULT CLASS_E_CLASSNOTAVAILABLE = static_cast<HRESULT>(0x80040111);
 constexpr HRESULT REGDB_E_CLASSNOTREG = static_cast<HRESULT>(0x80040154);
 constexpr HRESULT CO_E_CLASSSTRING = static_cast<HRESULT>(0x800401F3);
+constexpr HRESULT CO_E_DLLNOTFOUND = static_cast<HRESULT>(0x800401F8);
+constexpr HRESULT CO_E_ERRORINDLL = static_cast<HRESULT>(0x800401F9);
 // The thread that owns the called object has ended.
 constexpr HRESULT RPC_E_SERVER_DIED = static_cast<HRESULT>(0x80010007);
 constexpr HRESULT RPC_E_DISCONNECTED = static_cast<HRESULT>(0x80010108);
@@ -31,12 +34,11 @@ constexpr HRESULT RPC_E_DISCONNECTED = static_cast<HRESULT>(0x80010108);
 constexpr bool SUCCEEDED(HRESULT result) { return result >= 0; }
 constexpr bool FAILED(HRESULT result) { return result < 0; }
 
-struct GUID
-{
+struct GUID {
     std::uint32_t Data1 = 0;
     std::uint16_t Data2 = 0;
     std::uint16_t Data3 = 0;
-    std::array<std::uint8_t, 8> Data4{};
+    std::array<std::uint8_t, 8> Data4 {};
 
     constexpr auto operator<=>(const GUID&) const = default;
 };
@@ -45,37 +47,52 @@ using CLSID = GUID;
 using REFIID = const GUID&;
 using REFCLSID = const GUID&;
 
-constexpr GUID GUID_NULL{};
+constexpr GUID GUID_NULL {};
 
-// "036d1481-387b-11d4-86e1-00e0987270b9"_guid, in either letter case; a wrong text does not compile.
+// 36 characters without braces, in either letter case; false, and an unfinished guid, for any other text.
+template <class Character> constexpr bool ReadGuid(std::basic_string_view<Character> text, GUID& guid)
+{
+    if (text.size() != 36)
+        return false;
+    std::array<std::uint8_t, 16> bytes {};
+    std::size_t digits = 0;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const auto character = static_cast<std::uint32_t>(text[i]);
+        const std::uint32_t lower = character | 0x20;
+        if (i == 8 || i == 13 || i == 18 || i == 23) {
+            if (character != '-')
+                return false;
+            continue;
+        }
+        std::uint32_t digit = 0;
+        if (character >= '0' && character <= '9')
+            digit = character - '0';
+        else if (lower >= 'a' && lower <= 'f')
+            digit = lower - 'a' + 10;
+        else
+            return false;
+        bytes[digits / 2] = static_cast<std::uint8_t>(bytes[digits / 2] << 4 | digit);
+        ++digits;
+    }
+    guid.Data1 = std::uint32_t { bytes[0] } << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3];
+    guid.Data2 = static_cast<std::uint16_t>(bytes[4] << 8 | bytes[5]);
+    guid.Data3 = static_cast<std::uint16_t>(bytes[6] << 8 | bytes[7]);
+    for (std::size_t i = 0; i < guid.Data4.size(); ++i)
+        guid.Data4[i] = bytes[8 + i];
+    return true;
+}
+
+// "036d1481-387b-11d4-86e1-00e0987270b9"_guid; a wrong text does not compile.
 consteval GUID operator""_guid(const char* text, std::size_t length)
 {
-    auto digit = [](char c) -> unsigned {
-        if (c >= '0' && c <= '9')
-            return static_cast<unsigned>(c - '0');
-        if (c >= 'a' && c <= 'f')
-            return static_cast<unsigned>(c - 'a' + 10);
-        if (c >= 'A' && c <= 'F')
-            return static_cast<unsigned>(c - 'A' + 10);
-        throw "not a hexadecimal digit";
-    };
-    if (length != 36 || text[8] != '-' || text[13] != '-' || text[18] != '-' || text[23] != '-')
+    GUID guid;
+    if (!ReadGuid(std::string_view(text, length), guid))
         throw "not a GUID";
-    auto number = [&](std::size_t from, std::size_t count) {
-        std::uint32_t value = 0;
-        for (std::size_t i = 0; i < count; ++i)
-            value = value * 16 + digit(text[from + i]);
-        return value;
-    };
-    GUID guid{ number(0, 8), static_cast<std::uint16_t>(number(9, 4)), static_cast<std::uint16_t>(number(14, 4)), {} };
-    for (std::size_t i = 0; i < 8; ++i)
-        guid.Data4[i] = static_cast<std::uint8_t>(number(i < 2 ? 19 + 2 * i : 20 + 2 * i, 2));
     return guid;
 }
 
 // Every interface names its id in a static member Iid.
-struct Y6_EXPORT IUnknown
-{
+struct Y6_EXPORT IUnknown {
     static constexpr GUID Iid = "00000000-0000-0000-c000-000000000046"_guid;
 
     virtual HRESULT QueryInterface(REFIID iid, void** object) = 0;
@@ -87,15 +104,15 @@ protected:
 };
 
 // The four slots in front of every dual interface's own methods. Nobody calls through them; they keep the slot order.
-struct Y6_EXPORT IDispatch : IUnknown
-{
+struct Y6_EXPORT IDispatch : IUnknown {
     static constexpr GUID Iid = "00020400-0000-0000-c000-000000000046"_guid;
 
     virtual HRESULT GetTypeInfoCount(ULONG* count) = 0;
     virtual HRESULT GetTypeInfo(ULONG index, ULONG language, void** typeInfo) = 0;
     virtual HRESULT GetIDsOfNames(REFIID reserved, OLECHAR** names, ULONG count, ULONG language, LONG* ids) = 0;
     virtual HRESULT Invoke(LONG id, REFIID reserved, ULONG language, WORD flags, void* arguments, VARIANT* result,
-        void* exception, ULONG* badArgument) = 0;
+        void* exception, ULONG* badArgument)
+        = 0;
 
 protected:
     ~IDispatch() = default;

@@ -10,7 +10,8 @@
 // translate it.
 namespace Platform {
 
-// The file or folder that a path means; a name of another letter case is found when the exact one does not exist.
+// The file or folder that a path means; a name of another (ASCII) letter case is found when the exact one does not
+// exist. Empty for a text that cannot be a path.
 Y6_EXPORT std::filesystem::path ToFileSystemPath(const _bstr_t& path);
 Y6_EXPORT _bstr_t FromFileSystemPath(const std::filesystem::path& path);
 
@@ -19,13 +20,13 @@ Y6_EXPORT _bstr_t GetModuleFileName(const void* address);
 // True for folders too.
 Y6_EXPORT bool PathExists(const _bstr_t& path);
 
-struct FoundFile
-{
+struct FoundFile {
     _bstr_t name;
     bool isFolder = false;
     bool isLink = false;
 };
-// Everything in a folder but "." and "..", in the file system's order; empty when it cannot be read.
+// Everything in a folder but "." and ".." and names that no text here can express, in the file system's order; empty
+// when it cannot be read.
 Y6_EXPORT std::vector<FoundFile> ListFolder(const _bstr_t& folder);
 
 // Where the system keeps shared libraries, without a backslash at its end.
@@ -35,7 +36,7 @@ Y6_EXPORT _bstr_t GetApplicationDataFolder();
 // With all missing parents; false when it existed already or could not be made.
 Y6_EXPORT bool CreateFolders(const _bstr_t& path);
 
-// Null when it cannot be opened; errno then tells why. Modes as of fopen.
+// Null when it cannot be opened or is a folder or a pipe; errno then tells why. Modes as of fopen.
 Y6_EXPORT std::FILE* OpenFile(const _bstr_t& path, const char* mode);
 
 }

@@ -9,6 +9,10 @@
 #include <type_traits>
 #include <variant>
 
+// An enumeration that counts as a whole number by itself.
+template <class T>
+concept PlainEnum = std::is_enum_v<T> && std::is_convertible_v<T, std::int64_t>;
+
 // One value for a placeholder of FormatText; keeps its width, so that "%d" and "%X" print 32 bits of it.
 class FormatArgument {
 public:
@@ -17,8 +21,8 @@ public:
         : m_value(Widen(value))
     {
     }
-    template <class Enum>
-    requires(std::is_enum_v<Enum>&& std::is_convertible_v<Enum, std::int64_t>) FormatArgument(Enum value)
+    template <PlainEnum Enum>
+    FormatArgument(Enum value)
         : m_value(Widen(static_cast<std::underlying_type_t<Enum>>(value)))
     {
     }

@@ -2,6 +2,7 @@
 
 #include "Platform/Com/ComError.h"
 #include "Platform/Com/Unknown.h"
+#include "Platform/Text/Case.h"
 #include "Platform/Text/Format.h"
 #include "Platform/Text/Numbers.h"
 
@@ -186,12 +187,10 @@ HRESULT GetNumberAsText(const VARIANT& value, _bstr_t& text)
 // Texts that name a flag; every other one must be a number.
 std::optional<VARIANT_BOOL> ReadFlag(std::u16string_view text)
 {
-    std::string lower = _bstr_t(Trim(text)).ToAnsi();
-    for (char& character : lower)
-        character = character >= 'A' && character <= 'Z' ? static_cast<char>(character | 0x20) : character;
-    if (lower == "true" || lower == "#true#")
+    text = Trim(text);
+    if (Platform::CompareIgnoringCase(text, u"true") == 0)
         return VARIANT_TRUE;
-    if (lower == "false" || lower == "#false#")
+    if (Platform::CompareIgnoringCase(text, u"false") == 0)
         return VARIANT_FALSE;
     return std::nullopt;
 }
