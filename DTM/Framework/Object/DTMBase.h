@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DTM/Foundation/Conversions.h"
 #include "DTM/Foundation/Decouplers.h"
 #include "DTM/Foundation/FailureFrames.h"
 #include "DTM/Framework/DtmInterfaces.h"
@@ -7,7 +8,6 @@
 #include "Platform/Threads/Waitable.h"
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <type_traits>
@@ -198,38 +198,101 @@ public:
 
 protected:
     // The frames around every body. They trace the call, refuse a null out pointer with E_POINTER and a call that the
-    // present state does not allow, log any failure and answer S_OK all the same. A body takes the framework as
-    // argument, or nothing when it can do without.
+    // present state does not allow, log any failure and answer S_OK all the same. A body takes the framework as its
+    // first argument, or does without.
 
-    // The answer is true when the body ends, or what it returns.
+    // The answer is what the body returns, or true when it just ends.
     template <class Body>
     HRESULT AnswerFrame(
-        const SourceLocation& here, std::optional<ECondition> condition, VARIANT_BOOL* result, Body&& body);
-    // The body builds the answer in its last argument; after a failure the caller gets as much of it as there is.
+        const SourceLocation& here, std::optional<ECondition> condition, VARIANT_BOOL* result, const Body& body);
+    // The body builds the answer in its last argument; after a failure the frame gets as much of it as there is.
+    // A remark has the answer logged.
     template <class Body>
-    HRESULT AnswerFrame(const SourceLocation& here, std::optional<ECondition> condition, BSTR* result, Body&& body);
-    // Without trace and out pointer; false when the body has failed.
-    template <class Body> bool RunBody(const SourceLocation& here, std::optional<ECondition> condition, Body&& body);
+    HRESULT AnswerFrame(const SourceLocation& here, std::optional<ECondition> condition, BSTR* result, const Body& body,
+        const OLECHAR* remark = nullptr);
+    // Without trace and answer; false when the body has failed.
+    template <class Body>
+    bool RunBody(const SourceLocation& here, std::optional<ECondition> condition, const Body& body);
 
-    void TraceEntry(const SourceLocation& here, const _bstr_t& text = {}) const;
-    // The tag for log entries; never fails.
+    // For the few bodies that tell their caller of a failure: logs it, leaves error information, gives the result.
+    HRESULT AnswerFailure(const CBaseException& failure) const;
+    void LogFailure(const CBaseException& failure) const;
+    void Trace(const SourceLocation& here, const _bstr_t& remark = {}, const _bstr_t& details = {}) const;
+    // The tag for log entries.
     _bstr_t GetLogTag() const noexcept;
+    // The error's text in the user's language.
+    void SignalErrorCode(const SourceLocation& here, std::uint16_t errorCode);
 
 private:
-    void OnDecoupledMessage(
-        std::uint32_t message, Platform::MessageParameter first, Platform::MessageParameter second) override;
+    void OnDecoupledMessage(const _bstr_t& invokeId) override;
     void AsynchronousReleaseDTM() override;
 
-    std::shared_ptr<CDTMBaseImpl> FindImplementation() const;
-    std::shared_ptr<CDTMBaseImpl> GetImplementation() const; // throws 528 when there is none
+    void EnterEnvironment(CDTMBaseImpl& dtm, const _bstr_t& systemTag, const ComPtr<IFdtContainer>& container);
+
     // Calls an operation of the framework, or answers an empty value when there is none.
     template <class Operation, class... Arguments> auto Forward(Operation operation, Arguments&&... arguments) const;
 
-    HRESULT AnswerFailure(const CBaseException& failure) const;
+    std::shared_ptr<CDTMBaseImpl> FindImplementation() const;
+    std::shared_ptr<CDTMBaseImpl> GetImplementation() const; // throws 528 when there is none
+    std::shared_ptr<CDTMBaseImpl> ExchangeImplementation(std::shared_ptr<CDTMBaseImpl> implementation);
+    template <class Body, class... Answers> decltype(auto) CallBody(const Body& body, Answers&... answers);
 
-    mutable Platform::CriticalSection
-        m_lock; // guards m_implementation, which threads of the DTM may hold a little longer
+    mutable Platform::CriticalSection m_lock; // guards the pointer only; a thread may hold the object a little longer
     std::shared_ptr<CDTMBaseImpl> m_implementation;
     ComPtr<IUnknown> m_outerObject;
-    CMessageDecoupler* m_decoupler = nullptr; // owns itself
+    std::shared_ptr<CMessageDecoupler> m_decoupler;
 };
+
+// A new text for an out argument.
+HRESULT ReturnText(const _bstr_t& text, BSTR* result) noexcept;
+
+template <class Body, class... Answers> decltype(auto) CDTMBase::CallBody(const Body& body, Answers&... answers)
+{
+    if constexpr (std::is_invocable_v<const Body&, CDTMBaseImpl&, Answers&...>)
+        return body(*GetImplementation(), answers...);
+    else
+        return body(answers...);
+}
+
+template <class Body>
+bool CDTMBase::RunBody(const SourceLocation& here, std::optional<ECondition> condition, const Body& body)
+{
+    return LogFailureOf(GetLogTag(), here, [&] {
+        if (condition)
+            VerifyCondition(*condition);
+        CallBody(body);
+    });
+}
+
+template <class Body>
+HRESULT CDTMBase::AnswerFrame(
+    const SourceLocation& here, std::optional<ECondition> condition, VARIANT_BOOL* result, const Body& body)
+{
+    Trace(here);
+    if (result == nullptr)
+        return E_POINTER;
+    *result = VARIANT_FALSE;
+    RunBody(here, condition, [&] {
+        if constexpr (std::is_void_v<decltype(CallBody(body))>) {
+            CallBody(body);
+            *result = VARIANT_TRUE;
+        } else {
+            *result = ToVariantBool(CallBody(body));
+        }
+    });
+    return S_OK;
+}
+
+template <class Body>
+HRESULT CDTMBase::AnswerFrame(const SourceLocation& here, std::optional<ECondition> condition, BSTR* result,
+    const Body& body, const OLECHAR* remark)
+{
+    Trace(here);
+    if (result == nullptr)
+        return E_POINTER;
+    _bstr_t answer;
+    RunBody(here, condition, [&] { CallBody(body, answer); });
+    if (remark != nullptr)
+        Trace(here, remark, answer);
+    return ReturnText(answer, result);
+}

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Documents/DTMParameterDocument.h"
+#include "DTM/Documents/DTMParameterDocumentImpl.h"
 #include "DTM/Documents/DeviceType.h"
 #include "DTM/Documents/UserInfo.h"
 #include "DTM/Foundation/BaseException.h"
@@ -32,7 +32,7 @@ public:
 
     // The module is any address inside the server's library. Throws 534 when the outside server that supplies the
     // channel dictionary is missing.
-    void Initialize(CDTMBase& dtm, const void* module, CMessageDecoupler* decoupler);
+    void Initialize(CDTMBase& dtm, const void* module, const std::shared_ptr<CMessageDecoupler>& decoupler);
     // Also ends what a failed initialisation has begun.
     void Terminate();
 
@@ -156,7 +156,7 @@ private:
     std::unique_ptr<CFdtVersionExtenderBase> m_versionExtender;
     std::atomic<bool> m_isModifiedInDevice = false;
     COnlineStateObserver m_onlineStateObserver;
-    CMessageDecoupler* m_decoupler = nullptr; // owns itself
+    std::shared_ptr<CMessageDecoupler> m_decoupler;
     bool m_isInitialized = false;
 
     mutable Platform::CriticalSection m_textLock; // guards the texts below

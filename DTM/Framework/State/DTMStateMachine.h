@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DTM/Foundation/BaseException.h"
 #include "DTM/Framework/DtmInterfaces.h"
 #include "DTM/Framework/State/StateTracker.h"
 #include "Platform/Threads/Waitable.h"
@@ -10,6 +11,8 @@ _bstr_t StateName(EDtmState state);
 _bstr_t ConditionName(ECondition condition);
 // GoingOffline, Online, GoingOnline or CommunicationSet.
 bool IsCommunicationSetState(EDtmState state);
+// The failure of a call that the state does not allow (525).
+CBaseException MakeRefusal(const SourceLocation& here, const _bstr_t& callName, EDtmState state);
 
 // The life of one DTM as FDT prescribes it: which state follows which, and which calls each state allows. Any thread.
 class CDTMStateMachine {

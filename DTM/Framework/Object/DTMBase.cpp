@@ -1,0 +1,150 @@
+#include "DTM/Framework/Object/DTMBase.h"
+
+#include "DTM/Foundation/ErrorTexts.h"
+#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Logger.h"
+#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Framework/Object/DTMBaseImpl.h"
+
+#include <utility>
+
+CDTMBase::CDTMBase() = default;
+
+CDTMBase::~CDTMBase() { GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, HERE, {}, {}); }
+
+bool CDTMBase::Initialize(const void* module, const ComPtr<IUnknown>& outerObject)
+{
+    bool isInitialized = false;
+    LogFailureOf(GetLogTag(), HERE, [&] {
+        m_outerObject = outerObject;
+        m_decoupler = CMessageDecoupler::Create(*this);
+        if (!m_decoupler)
+            throw CBaseException(HERE, ErrorCode::ObjectNotCreated, u"CMessageDecoupler");
+        Callback_ConfigureLogging();
+        const auto implementation = std::make_shared<CDTMBaseImpl>();
+        ExchangeImplementation(implementation);
+        implementation->Initialize(*this, module, m_decoupler);
+        isInitialized = true;
+
+        _bstr_t language = GetLanguageSupport().GetLanguage();
+        if (language.empty())
+            language = u"1033";
+        Callback_SetLanguage(language);
+        implementation->SetLanguage(language);
+    });
+    if (!isInitialized) {
+        Terminate();
+        if (const auto decoupler = std::exchange(m_decoupler, nullptr)) {
+            decoupler->Detach();
+            decoupler->PostClose();
+        }
+        m_outerObject.Reset();
+    }
+    Trace(HERE);
+    return isInitialized;
+}
+
+void CDTMBase::Terminate()
+{
+    Trace(HERE);
+    // Kept until here, since the parts of the framework that end still ask the DTM for its state.
+    if (const auto implementation = FindImplementation())
+        LogFailureOf(GetLogTag(), HERE, [&] { implementation->Terminate(); });
+    const auto last = ExchangeImplementation(nullptr);
+}
+
+void CDTMBase::AsynchronousReleaseDTM()
+{
+    Trace(HERE);
+    SignalPreparedToRelease();
+    Terminate();
+    m_decoupler.reset();
+    // Without the frame's own reference this ends the object.
+    const ComPtr<IUnknown> outerObject = std::exchange(m_outerObject, nullptr);
+}
+
+void CDTMBase::OnDecoupledMessage(const _bstr_t& invokeId) { CloseActiveXRequest(invokeId, false); }
+
+std::shared_ptr<CDTMBaseImpl> CDTMBase::FindImplementation() const
+{
+    const std::lock_guard lock(m_lock);
+    return m_implementation;
+}
+
+std::shared_ptr<CDTMBaseImpl> CDTMBase::GetImplementation() const
+{
+    auto implementation = FindImplementation();
+    if (!implementation)
+        throw CBaseException(HERE, ErrorCode::NotInitialized, {});
+    return implementation;
+}
+
+std::shared_ptr<CDTMBaseImpl> CDTMBase::ExchangeImplementation(std::shared_ptr<CDTMBaseImpl> implementation)
+{
+    const std::lock_guard lock(m_lock);
+    return std::exchange(m_implementation, std::move(implementation));
+}
+
+CUIManager& CDTMBase::GetUIManager() const { return GetImplementation()->GetUIManager(); }
+CFunctionManagerImpl& CDTMBase::GetFunctionManager() const { return GetImplementation()->GetFunctionManager(); }
+CPersistenceManager& CDTMBase::GetPersistenceManager() const { return GetImplementation()->GetPersistenceManager(); }
+CDTMStateMachine& CDTMBase::GetStateMachine() const { return GetImplementation()->GetStateMachine(); }
+CDeviceType& CDTMBase::GetDeviceType() const { return GetImplementation()->GetDeviceType(); }
+CUserInfo& CDTMBase::GetUserInfo() const { return GetImplementation()->GetUserInfo(); }
+
+void CDTMBase::SetFdtVersion(EFdtVersion version) { GetImplementation()->SetFdtVersion(version); }
+
+void CDTMBase::LoadFrameSchemas()
+{
+    const _bstr_t path = GetImplementation()->GetSchemaPath();
+    if (!path.empty())
+        GetXMLLoader().LoadSchemaFolder(path, true);
+}
+
+bool CDTMBase::Callback_InvokeFunctionRequest(std::int32_t, const _bstr_t&, const _bstr_t&, bool& isHandled)
+{
+    isHandled = false;
+    return false;
+}
+
+_bstr_t CDTMBase::GetLogTag() const noexcept
+{
+    try {
+        return GetTag();
+    } catch (...) {
+        return u"_tag_not_available";
+    }
+}
+
+void CDTMBase::Trace(const SourceLocation& here, const _bstr_t& remark, const _bstr_t& details) const
+{
+    if (GetLogger().IsLogged(LOG_LEVEL_LIBRARY_TRACE))
+        GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, GetLogTag(), here, remark, details);
+}
+
+void CDTMBase::LogFailure(const CBaseException& failure) const
+{
+    GetLogger().Log(
+        LOG_LEVEL_ERROR, GetLogTag(), failure.GetSource(), failure.GetErrorText(), failure.GetDescription());
+}
+
+HRESULT CDTMBase::AnswerFailure(const CBaseException& failure) const
+{
+    LogFailure(failure);
+    return failure.SetComErrorInfo(GUID_NULL, GUID_NULL);
+}
+
+void CDTMBase::SignalErrorCode(const SourceLocation& here, std::uint16_t errorCode)
+{
+    SignalError(CBaseException(here, errorCode, {}).GetErrorText());
+}
+
+HRESULT ReturnText(const _bstr_t& text, BSTR* result) noexcept
+{
+    try {
+        *result = text.Copy();
+        return S_OK;
+    } catch (...) {
+        return E_OUTOFMEMORY;
+    }
+}

@@ -1,0 +1,141 @@
+#include "DTM/Framework/Object/DTMBaseImpl.h"
+
+#include "DTM/Documents/FdtVersionExtender.h"
+#include "DTM/Foundation/Decouplers.h"
+#include "DTM/Foundation/ErrorTexts.h"
+#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/GIT.h"
+#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Logger.h"
+#include "DTM/Foundation/Paths.h"
+#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Framework/Object/DTMBase.h"
+#include "Platform/Com/ClassObjects.h"
+#include "Platform/Files/Files.h"
+
+#include <utility>
+
+namespace {
+
+ComPtr<IFdtChannelCollection> CreateChannelDictionary()
+{
+    ComPtr<IFdtChannelCollection> channels;
+    return SUCCEEDED(CreateComponent(CLSID_ChannelDictionary, channels)) ? channels : nullptr;
+}
+
+// Puts an interface into the global interface table in place of the one there.
+template <class Interface> void Replace(std::atomic<DWORD>& cookie, const ComPtr<Interface>& object)
+{
+    GetGIT().RevokeInterface(cookie.exchange(0));
+    if (object)
+        cookie = GetGIT().RegisterInterface(object);
+}
+
+}
+
+CDTMBaseImpl::CDTMBaseImpl() = default;
+
+CDTMBaseImpl::~CDTMBaseImpl() { GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, HERE, {}, {}); }
+
+void CDTMBaseImpl::Initialize(CDTMBase& dtm, const void* module, const std::shared_ptr<CMessageDecoupler>& decoupler)
+{
+    ++s_initializedObjects;
+    m_isInitialized = true;
+    m_decoupler = decoupler;
+    m_callback = &dtm;
+    m_linkedDtms.SetContainerServices(this);
+    SelfRegistration(module);
+    m_channels = CreateChannelDictionary();
+    if (!m_channels)
+        throw CBaseException(HERE, ErrorCode::ComObjectNotCreated, u"CChannelDictionary");
+    m_versionExtender = std::make_unique<CFdtVersionExtender_1_2>(this);
+    m_persistenceManager.Initialize(this, this, this, m_callback, &m_deviceType);
+    m_parameterDocument.Initialize(&dtm, {});
+    m_functionManager.Initialize(this, this, &m_uiManager, m_callback);
+    m_uiManager.Initialize(this, this);
+    m_onlineStateObserver.Initialize(&m_stateMachine.GetTracker(), this, this, &m_uiManager);
+}
+
+void CDTMBaseImpl::SelfRegistration(const void* module)
+{
+    if (module == nullptr || CreateChannelDictionary())
+        return;
+    // Only these two places: a bare name would be searched for wherever the process was started.
+    const _bstr_t folders[] = { Platform::GetSystemLibraryFolder(), GetModuleDirectory(module) };
+    for (const _bstr_t& folder : folders) {
+        if (!folder.empty() && SUCCEEDED(Platform::RegisterServer(CombinePath(folder, u"VelmoraSatellite_01.dll"))))
+            return;
+    }
+    throw CBaseException(HERE, ErrorCode::ComObjectNotCreated, {});
+}
+
+void CDTMBaseImpl::Terminate()
+{
+    const auto log = [&](std::int32_t level, const OLECHAR* text) { GetLogger().Log(level, GetTag(), HERE, text, {}); };
+    log(LOG_LEVEL_LIBRARY_TRACE, u"");
+    m_onlineStateObserver.Terminate();
+    m_uiManager.Shutdown();
+    SetContainer(nullptr);
+    m_stateMachine.GetTracker().Clear();
+    if (!std::exchange(m_isInitialized, false)) {
+        log(LOG_LEVEL_WARNING, u"Imbalance between Initialize and Terminate detected!");
+    } else if (--s_initializedObjects == 0) {
+        GetXMLLoader().ResetSchemaCache();
+        GetLanguageSupport().Clear();
+    }
+    if (s_borrowedDtms != 0)
+        log(LOG_LEVEL_WARNING, u"Imbalance between GetDTMForSystemTag and ReleaseDTMForSystemTag detected!");
+    m_channels.Reset();
+}
+
+void CDTMBaseImpl::SetContainer(const ComPtr<IFdtContainer>& container)
+{
+    Replace(m_containerCookie, container);
+    if (!container)
+        return;
+    _bstr_t path;
+    if (SUCCEEDED(container->GetXMLSchemaPath(path.GetAddress())))
+        SetText(m_schemaPath, path);
+}
+
+void CDTMBaseImpl::SetCommunicationInterface(const ComPtr<IFdtCommunication>& communication)
+{
+    Replace(m_communicationCookie, communication);
+}
+
+ComPtr<IFdtContainer> CDTMBaseImpl::GetFrameInterface()
+{
+    return GetGIT().GetInterface<IFdtContainer>(m_containerCookie);
+}
+
+ComPtr<IFdtCommunication> CDTMBaseImpl::GetCommunication()
+{
+    return GetGIT().GetInterface<IFdtCommunication>(m_communicationCookie);
+}
+
+void CDTMBaseImpl::SetUserInfo(const _bstr_t& userInformation)
+{
+    RethrowFrom(HERE, [&] { m_userInfo.LoadFromXML(userInformation); });
+}
+
+void CDTMBaseImpl::SetDeviceType(const CDeviceType& deviceType)
+{
+    GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, GetTag(), HERE, {}, {});
+    deviceType.CopyTo(m_deviceType);
+}
+
+CFdtVersionExtenderBase& CDTMBaseImpl::GetVersionExtender() const
+{
+    if (!m_versionExtender)
+        throw CBaseException(HERE, ErrorCode::NotInitialized, {});
+    return *m_versionExtender;
+}
+
+ComPtr<IFdtChannel> CDTMBaseImpl::FindChannelByName(const _bstr_t& channelId)
+{
+    ComPtr<IDispatch> channel;
+    const HRESULT result = m_channels->get_Item(_variant_t(channelId), channel.GetAddress());
+    if (FAILED(result) || !channel)
+        throw CBaseException(HERE, ErrorCode::ChannelNotFound, {});
+    return channel;
+}
