@@ -148,3 +148,31 @@ HRESULT ReturnText(const _bstr_t& text, BSTR* result) noexcept
         return E_OUTOFMEMORY;
     }
 }
+
+ComPtr<IFdtChannelCollection> CDTMBase::GetChannelCollection()
+{
+    const auto dtm = FindImplementation();
+    return dtm ? dtm->GetChannels() : nullptr;
+}
+
+void CDTMBase::AddChannel(const _bstr_t& channelId, const ComPtr<IUnknown>& channel)
+{
+    const ComPtr<IChannelDictionary> channels = GetChannelCollection();
+    if (!channels)
+        return;
+    if (const ComPtr<IChannelConfiguration> configuration = channel)
+        CheckResult(configuration->SetChannelId(channelId.GetBSTR()));
+    CheckResult(channels->Add(channelId.GetBSTR(), channel.Get()));
+}
+
+void CDTMBase::RemoveAllChannels()
+{
+    if (const ComPtr<IChannelDictionary> channels = GetChannelCollection())
+        CheckResult(channels->RemoveAll());
+}
+
+ComPtr<IFdtChannel> CDTMBase::CreateChannel(
+    std::uint32_t, CDTMBase*, IChannelCommunicationHandler*, CChannelCallbackBase*, std::int32_t)
+{
+    return nullptr; // this server has no channels of its own to offer yet
+}

@@ -163,7 +163,7 @@ public:
     ComPtr<IFdtScanEvents> GetScanEvents() override;
     ComPtr<IDtmAuditTrailEvents> GetAuditTrailEvents() override;
 
-    // IChannelAdministration: DTMBaseChannels.cpp
+    // IChannelAdministration: DTMBase.cpp
     void AddChannel(const _bstr_t& channelId, const ComPtr<IUnknown>& channel) override;
     ComPtr<IFdtChannel> CreateChannel(std::uint32_t flags, CDTMBase* dtm, IChannelCommunicationHandler* handler,
         CChannelCallbackBase* callback, std::int32_t context) override;

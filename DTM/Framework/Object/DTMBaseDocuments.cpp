@@ -1,0 +1,162 @@
+#include "DTM/Framework/Object/DTMBase.h"
+
+#include "DTM/Documents/DTMInformationDocumentImpl.h"
+#include "DTM/Documents/FdtVersionExtender.h"
+#include "DTM/Foundation/Conversions.h"
+#include "DTM/Foundation/ErrorTexts.h"
+#include "DTM/Foundation/FdtEnumerations.h"
+#include "DTM/Foundation/Paths.h"
+#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Framework/Object/DTMBaseImpl.h"
+
+#include <string_view>
+
+namespace {
+
+// A document that the frame's schemas refuse is put into the form of the frame's FDT version. Throws when they refuse
+// that one too.
+void FitToFrame(
+    CDTMBaseImpl& dtm, _bstr_t& document, void (CXMLTagFilterBase::*filter)(_bstr_t&), const SourceLocation& here)
+{
+    try {
+        GetXMLLoader().Validate({}, document, true);
+    } catch (const CBaseException&) {
+        (dtm.GetVersionExtender().GetTagFilter().*filter)(document);
+        GetXMLLoader().Validate(here, document, true);
+    }
+}
+
+// The identifier comes from the frame and must not lead out of the schema folder.
+bool HasProtocolSchemas(const _bstr_t& schemaPath, const _bstr_t& protocolId)
+{
+    const std::u16string_view name = protocolId;
+    return name.find_first_of(u"\\/:") == name.npos && name.find(u"..") == name.npos
+        && FileExists(CombinePath(schemaPath, protocolId));
+}
+
+}
+
+HRESULT CDTMBase::_GetInformation(BSTR* document)
+{
+    return AnswerFrame(
+        HERE, ECondition::DtmInformation, document,
+        [&](CDTMBaseImpl& dtm, _bstr_t& answer) {
+            answer = Callback_GetInformation();
+            if (answer.empty()) {
+                CDTMInformationDocumentImpl information;
+                information.SetOwner(&dtm);
+                Callback_FillInformation(information);
+                answer = information.GetXML();
+            }
+            FitToFrame(dtm, answer, &CXMLTagFilterBase::FilterInformationDocument, HERE);
+        },
+        u"Returned information XML");
+}
+
+HRESULT CDTMBase::_GetDeviceIdentificationInformation(
+    const _bstr_t& deviceType, const _bstr_t& protocolId, BSTR* document)
+{
+    return AnswerFrame(HERE, ECondition::DtmInformation2, document, [&](CDTMBaseImpl& dtm, _bstr_t& answer) {
+        const CDeviceType identifiedType(deviceType, &dtm);
+        if (!identifiedType.HasProtocol(protocolId))
+            return SignalErrorCode(HERE, ErrorCode::ProtocolNotSupported);
+        if (!Callback_IsDeviceTypeSupported(identifiedType))
+            return SignalErrorCode(HERE, ErrorCode::DeviceTypeNotSupported);
+        answer = Callback_GetDeviceIdentificationInformation(identifiedType, protocolId);
+        if (!HasProtocolSchemas(dtm.GetSchemaPath(), protocolId))
+            SignalErrorCode(HERE, ErrorCode::ProtocolSchemaNotFound);
+    });
+}
+
+HRESULT CDTMBase::_GetParameters(const _bstr_t&, BSTR* document)
+{
+    return AnswerFrame(
+        HERE, ECondition::DtmParameter, document,
+        [&](CDTMBaseImpl& dtm, _bstr_t& answer) {
+            answer = dtm.GetParameterDocument().GetParameters();
+            FitToFrame(dtm, answer, &CXMLTagFilterBase::FilterParameterDocument, HERE);
+        },
+        u"Returned parameter document");
+}
+
+HRESULT CDTMBase::_SetParameters(const _bstr_t&, const _bstr_t& document, VARIANT_BOOL* result)
+{
+    Trace(HERE, document);
+    if (result == nullptr)
+        return E_POINTER;
+    *result = VARIANT_FALSE;
+    RunBody(HERE, {}, [&](CDTMBaseImpl& dtm) {
+        CPersistenceManager& dataSet = dtm.GetPersistenceManager();
+        bool isLocked = false;
+        const CBaseException failure = CaptureFailure(HERE, [&] {
+            dtm.VerifyCondition(ECondition::DtmParameter);
+            if (dtm.GetUserInfo().GetUserLevel() == FdtUserObserver)
+                throw CBaseException(HERE, ErrorCode::PermissionDenied, {});
+            CDTMParameterDocumentImpl parameters;
+            parameters.Initialize(nullptr, document);
+            isLocked = dataSet.LockDataSet();
+            if (!isLocked)
+                return;
+            GetXMLLoader().CheckNamespace(GetXMLLoader().LoadFromString(document, true, GetFdtNamespaceManager()),
+                u"x-schema:DTMParameterSchema.xml");
+            const bool isChanged = Callback_SetParameters(parameters);
+            *result = VARIANT_TRUE;
+            if (isChanged) {
+                dtm.SetDataSetState(FdtDataSetValidModified);
+                dataSet.RequestSaveIfDirty();
+            }
+        });
+        if (failure.HasError()) {
+            dtm.SignalError(failure.GetErrorText());
+            SignalErrorCode(HERE, ErrorCode::ParametersNotAccepted);
+            LogFailure(failure);
+        }
+        if (isLocked)
+            dataSet.UnlockDataSet();
+    });
+    return S_OK;
+}
+
+HRESULT CDTMBase::_GetChannels(IFdtChannelCollection** channels)
+{
+    Trace(HERE);
+    if (channels == nullptr)
+        return E_POINTER;
+    *channels = nullptr;
+    RunBody(HERE, ECondition::DtmChannel,
+        [&](CDTMBaseImpl& dtm) { *channels = ComPtr<IFdtChannelCollection>(dtm.GetChannels()).Detach(); });
+    return S_OK;
+}
+
+HRESULT CDTMBase::_GetActiveXGuid(const _bstr_t& functionCall, BSTR* classId)
+{
+    return AnswerFrame(HERE, ECondition::DtmActiveXInformation, classId, [&](CDTMBaseImpl& dtm, _bstr_t& answer) {
+        answer = dtm.GetFunctionManager().FindActiveXClassId(functionCall);
+    });
+}
+
+HRESULT CDTMBase::_GetActiveXProgId(const _bstr_t& functionCall, BSTR* progId)
+{
+    return AnswerFrame(HERE, ECondition::DtmActiveXInformation, progId,
+        [&](CDTMBaseImpl& dtm, _bstr_t& answer) { answer = dtm.GetFunctionManager().FindActiveXProgId(functionCall); });
+}
+
+HRESULT CDTMBase::_GetFunctions(const _bstr_t& operationState, BSTR* functions)
+{
+    return AnswerFrame(HERE, ECondition::GetFunctions, functions, [&](CDTMBaseImpl& dtm, _bstr_t& answer) {
+        answer = dtm.GetFunctionManager().GetXML(operationState);
+        FitToFrame(dtm, answer, &CXMLTagFilterBase::FilterFunctionsDocument, HERE);
+    });
+}
+
+HRESULT CDTMBase::_InvokeFunctionRequest(const _bstr_t& invokeId, const _bstr_t& functionCall, VARIANT_BOOL* result)
+{
+    return AnswerFrame(HERE, ECondition::InvokeFunctionRequest, result,
+        [&](CDTMBaseImpl& dtm) { dtm.GetFunctionManager().ExecuteFunction(invokeId, functionCall); });
+}
+
+HRESULT CDTMBase::_PrivateDialogEnabled(VARIANT_BOOL enabled, VARIANT_BOOL* result)
+{
+    return AnswerFrame(HERE, ECondition::PrivateDialogEnabled, result,
+        [&](CDTMBaseImpl& dtm) { dtm.CanOpenPrivateDialog(FromVariantBool(enabled)); });
+}

@@ -1,0 +1,89 @@
+#include "DTM/Framework/Object/DTMBase.h"
+
+#include "DTM/Framework/Object/DTMBaseImpl.h"
+
+HRESULT CDTMBase::_GetClassID(CLSID* classId)
+{
+    Trace(HERE);
+    if (classId == nullptr)
+        return E_POINTER;
+    return RunBody(HERE, {}, [&] { *classId = Callback_GetClassID(); }) ? S_OK : E_FAIL;
+}
+
+HRESULT CDTMBase::_IsDirty()
+{
+    Trace(HERE);
+    bool isDirty = false;
+    RunBody(HERE, {}, [&](CDTMBaseImpl& dtm) { isDirty = dtm.GetPersistenceManager().IsDirty(); });
+    return isDirty ? S_OK : S_FALSE;
+}
+
+HRESULT CDTMBase::_InitNew()
+{
+    const SourceLocation here = HERE_AS("CDTMBase::_InitNew (IPersistInit)");
+    Trace(here);
+    return RunBody(here, ECondition::PersistInitNew,
+               [&](CDTMBaseImpl& dtm) { dtm.SetState(EDtmState::NewCreated, false, {}); })
+        ? S_OK
+        : E_FAIL;
+}
+
+HRESULT CDTMBase::_Load(const ComPtr<IStream>& stream)
+{
+    Trace(HERE);
+    return RunBody(HERE, ECondition::PersistLoad,
+               [&](CDTMBaseImpl& dtm) {
+                   dtm.GetPersistenceManager().ReadFromStream(stream);
+                   dtm.SetState(EDtmState::ExistingCreated, false, {});
+               })
+        ? S_OK
+        : E_FAIL;
+}
+
+HRESULT CDTMBase::_Save(const ComPtr<IStream>& stream, bool clearDirty)
+{
+    Trace(HERE);
+    return RunBody(HERE, ECondition::PersistSave,
+               [&](CDTMBaseImpl& dtm) { dtm.GetPersistenceManager().WriteToStream(stream, clearDirty); })
+        ? S_OK
+        : E_FAIL;
+}
+
+HRESULT CDTMBase::_GetSizeMax(std::uint64_t* size)
+{
+    Trace(HERE);
+    if (size == nullptr)
+        return E_POINTER;
+    *size = 0;
+    return RunBody(HERE, {}, [&](CDTMBaseImpl& dtm) { *size = dtm.GetPersistenceManager().CalculatePersistSize(); })
+        ? S_OK
+        : E_FAIL;
+}
+
+HRESULT CDTMBase::_OnLockDataSet(const _bstr_t&, const _bstr_t&)
+{
+    Trace(HERE);
+    RunBody(HERE, {}, [&](CDTMBaseImpl& dtm) { dtm.GetPersistenceManager().SetReadOnly(true); });
+    return S_OK;
+}
+
+HRESULT CDTMBase::_OnUnlockDataSet(const _bstr_t&, const _bstr_t&, VARIANT_BOOL* result)
+{
+    return AnswerFrame(HERE, {}, result, [&](CDTMBaseImpl& dtm) {
+        dtm.GetPersistenceManager().SetReadOnly(false);
+        return false;
+    });
+}
+
+HRESULT CDTMBase::_OnChildParameterChanged(const _bstr_t& systemTag)
+{
+    Trace(HERE);
+    RunBody(HERE, {}, [&] { Callback_OnChildParameterChanged(systemTag); });
+    return S_OK;
+}
+
+HRESULT CDTMBase::_OnParameterChanged(const _bstr_t&, const _bstr_t&)
+{
+    Trace(HERE);
+    return S_OK;
+}

@@ -1,0 +1,104 @@
+#include "DTM/Framework/Object/DTMBase.h"
+
+#include "DTM/Foundation/Conversions.h"
+#include "DTM/Foundation/FdtEnumerations.h"
+#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Framework/Object/DTMBaseImpl.h"
+
+#include <utility>
+
+HRESULT CDTMBase::_CloseRequest(const _bstr_t& invokeId)
+{
+    Trace(HERE);
+    RunBody(HERE, {}, [&](CDTMBaseImpl& dtm) { dtm.GetUIManager().RequestClose(invokeId); });
+    return S_OK;
+}
+
+HRESULT CDTMBase::_GetText(const _bstr_t& key, BSTR* text)
+{
+    return text != nullptr ? ReturnText(GetLanguageText(key), text) : E_POINTER;
+}
+
+HRESULT CDTMBase::_LockDataSet(VARIANT_BOOL* isLocked)
+{
+    return AnswerFrame(
+        HERE, {}, isLocked, [&](CDTMBaseImpl& dtm) { return dtm.GetPersistenceManager().LockDataSet(); });
+}
+
+HRESULT CDTMBase::_UnlockDataSet(VARIANT_BOOL* isUnlocked)
+{
+    return AnswerFrame(
+        HERE, {}, isUnlocked, [&](CDTMBaseImpl& dtm) { return dtm.GetPersistenceManager().UnlockDataSet(); });
+}
+
+HRESULT CDTMBase::_GetVersionInfo(BSTR* version)
+{
+    return AnswerFrame(HERE, {}, version, [&](_bstr_t& answer) { answer = GetVersionInfo(); });
+}
+
+HRESULT CDTMBase::_GetDTMInfo(BSTR* document)
+{
+    Trace(HERE);
+    if (document == nullptr)
+        return E_POINTER;
+    _bstr_t answer = u"<DTMInfo/>";
+    const CBaseException failure = CaptureFailure(HERE, [&] {
+        const auto dtm = GetImplementation();
+        const std::pair<const OLECHAR*, _bstr_t> attributes[] = {
+            { u"state", StateName(dtm->GetState()) },
+            { u"dataSetState", FdtDataSetStateToString(dtm->GetDataSetState()) },
+            { u"tag", dtm->GetTag() },
+            { u"name", dtm->GetDeviceType().GetVerInfo_Name() },
+            { u"userLevel", FdtUserLevelToString(dtm->GetUserInfo().GetUserLevel()) },
+            { u"isPrivateDialogEnabled", CConversions::ToString(dtm->IsPrivateDialogEnabled()) },
+            { u"modifiedInDevice", CConversions::ToString(dtm->GetIsModifiedInDevice()) },
+        };
+        const IXMLDOMDocument2Ptr information = GetXMLLoader().LoadFromString(answer, false, GetNullNamespaceManager());
+        for (const auto& [name, value] : attributes)
+            information->documentElement()->setAttribute(name, value);
+        answer = information->xml();
+    });
+    const HRESULT result = failure.HasError() ? AnswerFailure(failure) : S_OK;
+    const HRESULT copyResult = ReturnText(answer, document);
+    return FAILED(result) ? result : copyResult;
+}
+
+HRESULT CDTMBase::_GetItem(const _bstr_t& name, VARIANT* value)
+{
+    if (value == nullptr)
+        return E_POINTER;
+    const CBaseException failure = CaptureFailure(HERE, [&] {
+        _variant_t item;
+        Callback_GetItem(name, item);
+        *value = item.Detach();
+    });
+    return failure.HasError() ? AnswerFailure(failure) : S_OK;
+}
+
+HRESULT CDTMBase::_SetItem(const _bstr_t& name, const _variant_t& value, VARIANT_BOOL* isAccepted)
+{
+    if (isAccepted == nullptr)
+        return E_POINTER;
+    *isAccepted = VARIANT_FALSE;
+    const CBaseException failure
+        = CaptureFailure(HERE, [&] { *isAccepted = ToVariantBool(Callback_SetItem(name, value)); });
+    return failure.HasError() ? AnswerFailure(failure) : S_OK;
+}
+
+HRESULT CDTMBase::_RegisterActiveXControl(const _bstr_t& progId, const _bstr_t& invokeId,
+    const ComPtr<IUnknown>& control, VARIANT_BOOL lockDataSet, VARIANT_BOOL* result)
+{
+    return AnswerFrame(HERE, {}, result, [&](CDTMBaseImpl& dtm) {
+        dtm.GetUIManager().RegisterControl(progId, invokeId, control);
+        return !FromVariantBool(lockDataSet) || dtm.GetPersistenceManager().LockDataSet();
+    });
+}
+
+HRESULT CDTMBase::_UnregisterActiveXControl(const _bstr_t& invokeId, VARIANT_BOOL unlockDataSet, VARIANT_BOOL* result)
+{
+    return AnswerFrame(HERE, {}, result, [&](CDTMBaseImpl& dtm) {
+        dtm.GetUIManager().UnregisterControl(invokeId);
+        return !FromVariantBool(unlockDataSet) || dtm.GetPersistenceManager().UnlockDataSet();
+    });
+}
