@@ -8,6 +8,7 @@
 #include <atomic>
 #include <cstdint>
 #include <cstdio>
+#include <initializer_list>
 #include <memory>
 
 enum ELogLevel : std::int32_t {
@@ -59,7 +60,7 @@ private:
     };
 
     void SetLogLevel(const IXMLDOMDocument2Ptr& configuration);
-    bool WriteEntry(std::u16string_view entry);
+    bool WriteEntry(std::initializer_list<std::u16string_view> parts) noexcept;
 
     std::unique_ptr<std::FILE, CloseFile> m_file;
     std::atomic<bool> m_isConfigured { false };
