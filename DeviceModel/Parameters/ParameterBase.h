@@ -1,0 +1,73 @@
+#pragma once
+
+#include "Platform/Text/Bstr.h"
+
+#include <cstdint>
+#include <span>
+
+class CValueWrapper;
+class IVirtualMemory;
+
+enum class EParameterKind : std::int32_t {
+    Primitive = 1, // a single value: CPrimitiveParameter
+    StandardCollection = 4,
+    IndexArray = 5,
+    Image = 6
+};
+
+// A parameter of the device, owned by its store. Texts are language keys. The operations on a value throw unless the
+// parameter is a single value.
+class CParameterBase {
+public:
+    CParameterBase(EParameterKind kind, IVirtualMemory& store, std::uint32_t identifier, const _bstr_t& name);
+    virtual ~CParameterBase() = default;
+    CParameterBase(const CParameterBase&) = delete;
+    CParameterBase& operator=(const CParameterBase&) = delete;
+
+    EParameterKind GetParameterKind() const { return m_kind; }
+    std::uint32_t GetIdentifier() const { return m_identifier; }
+    IVirtualMemory& GetStore() const { return m_store; }
+    const _bstr_t& GetName() const { return m_name; }
+    const _bstr_t& GetLabel() const { return m_label; }
+    const _bstr_t& GetHelp() const { return m_help; }
+    virtual _bstr_t GetAdditionalDescription() const { return u"<AdditionalDescription/>"; }
+
+    // Seconds since 1970, of the creation or of the latest value from the device.
+    std::int64_t GetTimeStamp() const { return m_timeStamp; }
+    void RenewTimeStamp() { m_timeStamp = GetCurrentTimeStamp(); }
+    static std::int64_t GetCurrentTimeStamp();
+
+    // Attribute changes reach the controls once this is on.
+    void EnableChangeNotification(bool isEnabled) { m_notifiesChanges = isEnabled; }
+    void SetLabel(const _bstr_t& key) { SetAttribute(m_label, key); }
+    void SetHelp(const _bstr_t& key) { SetAttribute(m_help, key); }
+
+    // Takes over bytes from the device; true when updaters ran. Too few bytes are thrown, further ones ignored.
+    virtual bool SetData(std::span<const std::uint8_t> bytes);
+    virtual std::uint32_t GetSize() const { return 0; }
+    // The committed value, least significant byte first.
+    virtual std::span<const std::uint8_t> GetRawData() const;
+    virtual CValueWrapper& GetValueWrapper();
+    // The value as users see and enter it. Bad input is answered with false and a text.
+    virtual _bstr_t GetDisplayValue() const;
+    virtual bool SetFromEngineeringValue(const _bstr_t& text, _bstr_t& errorText);
+    virtual _bstr_t GetUnit() const; // a text, not a key
+
+protected:
+    void NotifyAttributeChanged();
+    template <class Attribute, class Value> void SetAttribute(Attribute& attribute, const Value& value)
+    {
+        attribute = value;
+        NotifyAttributeChanged();
+    }
+
+private:
+    IVirtualMemory& m_store;
+    _bstr_t m_name;
+    _bstr_t m_label;
+    _bstr_t m_help;
+    std::int64_t m_timeStamp;
+    std::uint32_t m_identifier;
+    EParameterKind m_kind;
+    bool m_notifiesChanges = false;
+};

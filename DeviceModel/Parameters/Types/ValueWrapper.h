@@ -1,0 +1,81 @@
+#pragma once
+
+#include "DeviceModel/Parameters/Types/DataTypes.h"
+#include "Platform/Text/Bstr.h"
+
+#include <cstdint>
+#include <span>
+
+class CBinaryBuffer;
+class IVirtualMemory;
+struct SValueForm;
+
+// Reads and writes one value at its place in the buffers of a store: the working copy while there is one, else the
+// committed values. A setter that changes the value reports it to the store. An operation that does not fit the
+// value's type throws, and so does every access to a value that the buffer does not hold whole.
+class CValueWrapper {
+public:
+    // Reserves the value's place, all zeros, at the end of the store's buffer. Enumerations are numbers here.
+    CValueWrapper(IVirtualMemory& store, std::uint32_t parameterId, EValueType type, std::uint32_t size);
+    // For the types whose size is their own.
+    CValueWrapper(IVirtualMemory& store, std::uint32_t parameterId, EValueType type);
+
+    bool IsNumeric() const;
+    std::uint32_t GetSize() const { return m_size; }
+
+    // The committed bytes, also while there is a working copy.
+    std::span<const std::uint8_t> GetRawData() const;
+    // Writes both working copy and committed values, and reports nothing. Takes as many bytes as the value has.
+    void SetRawData(std::span<const std::uint8_t> bytes);
+    // By the committed bytes.
+    bool IsEqual(const CValueWrapper& other) const;
+    bool IsEqualToBuffer(const CBinaryBuffer& buffer) const;
+    // False after an edit that is not committed yet.
+    bool IsUnchanged() const;
+
+    _bstr_t ToText() const;
+    void SetText(const _bstr_t& text); // strings only
+
+    std::uint8_t GetUInt8() const;
+    std::int8_t GetInt8() const;
+    std::uint16_t GetUInt16() const;
+    std::int16_t GetInt16() const;
+    std::uint32_t GetUInt32() const;
+    std::int32_t GetInt32() const;
+    float GetFloat() const;
+    double GetAsDouble() const; // of every number
+
+    // A negative value leaves an unsigned number as it is; one that is too large is thrown as std::range_error.
+    void SetUInt8(std::uint8_t value);
+    void SetInt8(std::int8_t value);
+    void SetUInt16(std::uint16_t value);
+    void SetInt16(std::int16_t value);
+    void SetUInt32(std::uint32_t value);
+    void SetInt32(std::int32_t value);
+    void SetFloat(float value);
+    void SetDouble(double value);
+
+    // The two fields of a time. Their setters always write and report.
+    std::uint32_t GetTimeMilliseconds() const;
+    void SetTimeMilliseconds(std::uint32_t value);
+    std::uint16_t GetTimeDays() const;
+    void SetTimeDays(std::uint16_t value);
+
+private:
+    std::int64_t ReadInteger() const;
+    double ReadReal() const;
+    void RequireGetter(std::uint32_t form) const;
+    template <class Number> void SetNumber(std::uint32_t form, Number value);
+    void SetInteger(std::int64_t value);
+    void SetReal(double value);
+    std::uint64_t ReadBits() const;
+    void WriteBits(std::uint64_t bits);
+    std::uint64_t ReadTimeField(std::uint32_t position, std::uint32_t size) const;
+    void WriteTimeField(std::uint64_t value, std::uint32_t position, std::uint32_t size);
+
+    IVirtualMemory& m_store;
+    const SValueForm& m_form;
+    std::uint32_t m_parameterId;
+    std::uint32_t m_size;
+    std::uint32_t m_offset; // in the buffers of the store, for its whole life
+};

@@ -1,0 +1,90 @@
+#pragma once
+
+#include "DeviceModel/Parameters/ParameterStore.h"
+
+class ICommonServices;
+
+// A parameter store. Owns its parameters, and the buffer when it made it itself.
+class CVirtualMemory : public IVirtualMemory, public IParameterBufferAdministration {
+public:
+    // Without a buffer the store makes its own. The services must outlive every use, but not the destructor.
+    CVirtualMemory(CBinaryBuffer* buffer, ICommonServices& commonServices, const _bstr_t& name, bool isOnline);
+    ~CVirtualMemory() override;
+    CVirtualMemory(const CVirtualMemory&) = delete;
+    CVirtualMemory& operator=(const CVirtualMemory&) = delete;
+
+    void AddParameter(std::unique_ptr<CParameterBase> parameter, std::uint32_t identifier) override;
+    bool HasParameter(std::uint32_t identifier) const override { return FindParameter(identifier) != nullptr; }
+    CParameterBase* GetParameter(std::uint32_t identifier) const override;
+    CParameterBase* GetParameterAt(std::uint32_t index) const override;
+    CPrimitiveParameter& GetPrimitiveParameter(std::uint32_t identifier) const override;
+    CPrimitiveParameter& GetNumericParameter(std::uint32_t identifier) const override;
+
+    void SetBuffer(CBinaryBuffer& buffer) override;
+    CBinaryBuffer& GetBuffer(bool useWorkingCopy) const override;
+    IParameterBufferAdministration& GetBufferAdministration() override { return *this; }
+
+    void CommitValueChange(std::uint32_t identifier) override;
+    void SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes) override;
+
+    void SetNotificationSink(IUINotification* sink) override { m_notificationSink = sink; }
+    IUINotification* GetNotificationSink() const override { return m_notificationSink; }
+    const _bstr_t& GetName() const override { return m_name; }
+    Platform::CriticalSection* GetLock() const override;
+    void SetRepository(IParameters* repository) override { m_repository = repository; }
+    bool IsOnline() const override { return m_isOnline; }
+
+    std::vector<std::uint32_t> GetDifferingParameterIds(IVirtualMemory& other) const override;
+    std::vector<std::uint32_t> GetChangedParameterIds() const override;
+    void RunUpdatersWith(IMenuBuilder* menuBuilder) override;
+    void RunUpdaters() override;
+    std::vector<std::uint32_t> GetParameterIdsWithUpdaters() const override;
+    std::vector<std::uint32_t> GetReadableParameterIds() const override;
+
+    void NotifyParameterChanged(std::int32_t notification, std::uint32_t identifier) override;
+    void NotifyParameterChangedByText(std::int32_t notification, const _bstr_t& text) override;
+    void SetStoreId(std::uint32_t storeId) override { m_storeId = storeId; }
+    std::uint32_t GetStoreId() const override { return m_storeId; }
+    void AddNotificationTarget(const _bstr_t& progId) override { m_notificationTargets.push_back(progId); }
+    const std::vector<_bstr_t>& GetNotificationTargets() const override { return m_notificationTargets; }
+    void SetNotificationFilter(NotificationFilter filter) override { m_notificationFilter = std::move(filter); }
+
+    void BeginEdit() override;
+    bool ResetEdit() override;
+    bool CommitEdit() override;
+    bool HasChanges() const override;
+    void CopyTo(CBinaryBuffer& buffer) const override { buffer = GetBuffer(true); }
+    void CopyFrom(const CBinaryBuffer& buffer) override { GetBuffer(true) = buffer; }
+    bool IsModified() const override { return m_isModified; }
+    void ClearModified() override { m_isModified = false; }
+
+protected:
+    // Keeps a parameter alive that no identifier leads to: others may still point to it.
+    void KeepUnlisted(std::unique_ptr<CParameterBase> parameter);
+
+private:
+    struct Entry {
+        std::uint32_t identifier;
+        std::unique_ptr<CParameterBase> parameter;
+    };
+
+    CParameterBase* FindParameter(std::uint32_t identifier) const;
+    void LogParameter(const _bstr_t& text, const _bstr_t& detailsKey, std::uint32_t identifier) const;
+    template <class Condition> std::vector<std::uint32_t> CollectPrimitiveIds(Condition condition) const;
+
+    std::vector<Entry> m_parameters; // by identifier
+    std::vector<std::unique_ptr<CParameterBase>> m_unlisted;
+    std::uint32_t m_addedCount = 0; // additions, duplicates included
+    std::unique_ptr<CBinaryBuffer> m_ownBuffer;
+    CBinaryBuffer* m_mainBuffer;
+    std::unique_ptr<CBinaryBuffer> m_workingBuffer; // as long as the main one, from the first edit on
+    IUINotification* m_notificationSink = nullptr;
+    _bstr_t m_name;
+    ICommonServices& m_commonServices;
+    IParameters* m_repository = nullptr;
+    std::vector<_bstr_t> m_notificationTargets;
+    NotificationFilter m_notificationFilter;
+    std::uint32_t m_storeId = 0;
+    bool m_isOnline;
+    bool m_isModified = false;
+};
