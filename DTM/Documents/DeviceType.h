@@ -3,8 +3,6 @@
 #include "DTM/Foundation/BaseException.h"
 #include "DTM/Framework/DtmInterfaces.h"
 
-#include <initializer_list>
-
 enum class EFdtDeviceGraphicState : std::int32_t { Device = 0, Diagnosis = 1, Oem = 2, None = 3 };
 
 enum class EFdtDocumentClassification : std::int32_t {
@@ -87,11 +85,15 @@ public:
     void AddBusCategory(const _bstr_t& protocolId, const _bstr_t& name, std::int32_t communicationType);
 
 private:
+    // All but InsertInSchemaOrder and FindOrCreateChild throw 528 without an element.
     void VerifyInitialized(const SourceLocation& here) const;
     _bstr_t GetValue(const SourceLocation& here, const OLECHAR* query, bool mustExist = false) const;
-    void SetValue(const OLECHAR* attribute, const _bstr_t& value);
+    void SetValue(const SourceLocation& here, const OLECHAR* attribute, const _bstr_t& value);
+    void TrySetValue(const SourceLocation& here, const OLECHAR* attribute, const _bstr_t& value);
+    _bstr_t FindGraphic(
+        const SourceLocation& here, const OLECHAR* query, EFdtDeviceGraphicState state, bool oneServesAll) const;
     void InsertInSchemaOrder(const IXMLDOMNodePtr& child);
-    IXMLDOMNodePtr FindOrCreateChild(const SourceLocation& here, const OLECHAR* name);
+    IXMLDOMNodePtr FindOrCreateChild(const OLECHAR* name);
 
     IXMLDOMNodePtr m_element;
     IXMLDOMDocument2Ptr m_document;

@@ -3,20 +3,28 @@
 #include "Platform/Xml/Dom.h"
 
 #include <initializer_list>
-#include <span>
+#include <vector>
 
-// What all documents of this folder share: elements of the FDT data types and attributes written as a list.
+// What the documents of this folder share.
 
 struct SAttributeValue {
     const OLECHAR* name;
     _bstr_t value;
 };
 
-// Creates missing attributes, replaces present ones.
-void SetAttributes(const IXMLDOMNodePtr& element, std::initializer_list<SAttributeValue> attributes);
+// The text as XML can carry it. Texts that come from the device end at their first zero character; other control
+// characters, which no parser accepts, become '?'.
+_bstr_t ToXmlText(const _bstr_t& text);
+
+// Creates missing attributes and replaces present ones, with the values as ToXmlText gives them.
+void SetAttributes(const IXMLDOMElementPtr& element, std::initializer_list<SAttributeValue> attributes);
 
 // A new element "fdt:" + name that stands nowhere yet.
-IXMLDOMNodePtr CreateFdtElement(
+IXMLDOMElementPtr CreateFdtElement(
     const IXMLDOMDocument2Ptr& document, const OLECHAR* name, std::initializer_list<SAttributeValue> attributes = {});
 
-void RemoveNode(const IXMLDOMNodePtr& node);
+// All matches, in document order.
+std::vector<IXMLDOMNodePtr> SelectNodes(const IXMLDOMNodePtr& from, const _bstr_t& query);
+
+// Removes the first match, if there is one.
+void RemoveFirst(const IXMLDOMNodePtr& from, const _bstr_t& query);

@@ -40,7 +40,6 @@ class CFdtVersionExtender_1_2_1 final : public CFdtVersionExtenderBase {
 public:
     explicit CFdtVersionExtender_1_2_1(IDTMStatus* owner)
         : CFdtVersionExtenderBase(owner)
-        , m_filter(owner)
     {
     }
 

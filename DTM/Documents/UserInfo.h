@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DTM/Foundation/BaseException.h"
 #include "Platform/Xml/Dom.h"
 
 #include <cstdint>
@@ -16,7 +17,7 @@ public:
     bool IsOEMService() const;
 
 private:
-    bool IsSet(const OLECHAR* query) const;
+    bool IsSet(const SourceLocation& here, const OLECHAR* query) const;
 
     IXMLDOMDocument2Ptr m_document;
 };

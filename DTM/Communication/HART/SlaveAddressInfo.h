@@ -7,5 +7,5 @@ class CSlaveAddressInfo final : public CBusInformation {
 public:
     CSlaveAddressInfo();
 
-    std::unique_ptr<CBusInformation> Clone() const override;
+    std::unique_ptr<CBusInformation> Clone() const override { return std::make_unique<CSlaveAddressInfo>(*this); }
 };

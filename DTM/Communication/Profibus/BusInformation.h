@@ -3,8 +3,21 @@
 #include "DTM/Framework/DtmInterfaces.h"
 
 #include <array>
+#include <cstddef>
 #include <memory>
 #include <span>
+
+// How one kind of bus writes its information: an element and its attributes, in order.
+struct SBusInformationForm {
+    struct SAttribute {
+        const OLECHAR* name;
+        bool isRequired; // always written; these make two objects equal
+    };
+
+    const OLECHAR* element;
+    const OLECHAR* presence; // a document in which this query finds nothing holds no such information
+    std::span<const SAttribute> attributes; // the address first, a decimal number
+};
 
 // A DTM's address on its bus: the BusInformation element of its parameter document. New objects count as modified.
 class CBusInformation : public IPersistence {
@@ -15,37 +28,34 @@ public:
     void ResetDirty() override { m_isModified = false; }
 
     // Reads the first bus information of the text, which may be a whole parameter document. All values are empty
-    // afterwards when it holds none; after a failure those that were not read yet.
+    // afterwards when it holds none; after a failure those that it had not come to yet.
     void Parse(const _bstr_t& text);
     _bstr_t GetXML() const;
-    // The same kind and the same address; a failure is logged and gives false.
+    // The same kind and the same address; different kinds are logged.
     bool IsEqual(const CBusInformation& other) const noexcept;
-    virtual std::unique_ptr<CBusInformation> Clone() const = 0;
+    virtual std::unique_ptr<CBusInformation> Clone() const = 0; // counts as modified
     IXMLDOMNodePtr GetNode() const; // a copy that stands nowhere
 
 protected:
-    struct SAttribute {
-        const OLECHAR* name;
-        bool isRequired;
-        bool isNumber;
-    };
-    // What differs between the buses.
-    struct SForm {
-        const OLECHAR* element;
-        const OLECHAR* presence; // reading starts only when this query finds something
-        std::span<const SAttribute> attributes;
-    };
-
-    explicit CBusInformation(const SForm& form)
+    // The form must live for ever.
+    explicit CBusInformation(const SBusInformationForm& form)
         : m_form(form)
     {
     }
+    CBusInformation(const CBusInformation& other)
+        : m_form(other.m_form)
+        , m_values(other.m_values)
+    {
+    }
+    CBusInformation& operator=(const CBusInformation&) = delete;
+
+    // By the position of the attribute in the form.
     const _bstr_t& GetValue(std::size_t index) const { return m_values[index]; }
     void SetValue(std::size_t index, const _bstr_t& value);
 
 private:
-    const SForm& m_form;
-    std::array<_bstr_t, 4> m_values; // in the order of the form's attributes
+    const SBusInformationForm& m_form;
+    std::array<_bstr_t, 4> m_values;
     bool m_isModified = true;
 };
 
@@ -54,11 +64,11 @@ class CMasterSlaveBusInfo final : public CBusInformation {
 public:
     CMasterSlaveBusInfo();
 
-    std::unique_ptr<CBusInformation> Clone() const override;
+    std::unique_ptr<CBusInformation> Clone() const override { return std::make_unique<CMasterSlaveBusInfo>(*this); }
     std::uint8_t GetBusAddress() const; // throws when the address is not a number from 0 to 255
     void SetBusAddress(std::uint8_t address);
     // The device's part of the bus master's configuration, as hexadecimal text.
-    _bstr_t GetModuleConfiguration() const;
+    const _bstr_t& GetModuleConfiguration() const;
     void SetModuleConfiguration(const _bstr_t& configuration);
 };
 

@@ -1,0 +1,18 @@
+#include "DTM/Documents/Translator.h"
+
+#include "DTM/Documents/FdtElements.h"
+#include "DTM/Foundation/BaseException.h"
+#include "DTM/Foundation/ErrorTexts.h"
+#include "DTM/Foundation/LanguageSupport.h"
+
+void CTranslator::TranslateAttributeValues(const IXMLDOMDocument2Ptr& document)
+{
+    if (!document)
+        throw CBaseException(HERE, ErrorCode::InvalidArgument, {});
+    for (const IXMLDOMNodePtr& attribute : SelectNodes(document, u"//@*")) {
+        const _bstr_t value = attribute->nodeValue().ToText();
+        const std::u16string_view view = value.View();
+        if (view.size() >= 2 && view.front() == u'{' && view.back() == u'}')
+            attribute->put_nodeValue(GetLanguageSupport().GetText(view.substr(1, view.size() - 2)));
+    }
+}
