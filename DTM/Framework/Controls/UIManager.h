@@ -11,8 +11,6 @@
 // reach the controls in their order, one at a time, from a thread of the manager.
 class CUIManager final : public IUINotification {
 public:
-    CUIManager();
-
     // Neither is owned.
     void Initialize(IContainerServices* containerServices, IDTMNotification* notification);
     // Closes all controls and ends the notifications, once. On the frame's thread, which serves calls meanwhile.
@@ -29,8 +27,10 @@ public:
     void NotifyControl(const _bstr_t& progId, std::int32_t kind, const _bstr_t& data) override;
     void BroadcastNotification(std::int32_t kind, const _bstr_t& data) override;
 
-    // Both ask the frame; the control closes after this call has returned.
+    // Has the frame close a control once the frame's thread is back in its message loop. False when that cannot be
+    // arranged.
     bool RequestClose(const _bstr_t& invokeId);
+    // Asks the frame to open the control of a function.
     bool OpenControl(std::int32_t functionId);
 
 private:

@@ -48,11 +48,13 @@ public:
 private:
     struct StoredData;
 
+    enum EStatusEvent : std::int32_t { LoadBegins = 2, LoadEnds = 3, SaveBegins = 4, SaveEnds = 5 };
+
     void Write(const ComPtr<IStream>& stream, bool clearDirty);
     StoredData Read(const ComPtr<IStream>& stream) const;
-    void Apply(StoredData& data);
-    void RestoreObjects(const std::vector<_bstr_t>& texts);
-    void SignalStatus(std::int32_t event, const SourceLocation& here);
+    void Apply(const StoredData& data);
+    void ApplyObjects(const std::vector<_bstr_t>& texts);
+    void SignalStatus(EStatusEvent event, const SourceLocation& here);
 
     std::atomic<bool> m_isReadOnly = false;
     std::vector<IPersistence*> m_objects;

@@ -1,20 +1,22 @@
 #pragma once
 
 #include "DTM/Framework/DtmInterfaces.h"
+#include "Platform/Threads/Waitable.h"
 
-// A text that is stored in the data set. New ones count as modified.
+// A text that is stored in the data set. New ones count as modified. Any thread.
 class CStringObject final : public IPersistence {
 public:
-    _bstr_t GetValue() const { return m_value; }
+    _bstr_t GetValue() const;
     void SetValue(const _bstr_t& value);
 
     // Takes the text as it is, or the content of a StringObject element in it.
     void ReadFromXML(const _bstr_t& text) override;
-    _bstr_t WriteToXML() override { return m_value; }
-    bool IsDirty() const override { return m_isModified; }
-    void ResetDirty() override { m_isModified = false; }
+    _bstr_t WriteToXML() override { return GetValue(); }
+    bool IsDirty() const override;
+    void ResetDirty() override;
 
 private:
+    mutable Platform::CriticalSection m_lock; // guards both
     _bstr_t m_value;
     bool m_isModified = true;
 };

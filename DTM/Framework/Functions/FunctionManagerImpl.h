@@ -4,10 +4,9 @@
 #include "Platform/Threads/Waitable.h"
 
 #include <cstdint>
+#include <initializer_list>
 #include <map>
 #include <memory>
-
-class CXMLDocumentBuilder;
 
 // The functions and user interfaces that the DTM offers: the functions document for the frame, and an object behind
 // each function listed in it. Any thread.
@@ -55,12 +54,19 @@ public:
         std::int32_t functionId, bool check, std::int32_t operationPhase, std::int32_t applicationId) const;
 
 private:
+    struct Attribute {
+        const OLECHAR* name;
+        _bstr_t value;
+    };
+
     static std::int32_t GetFunctionId(const _bstr_t& functionCall);
     static _bstr_t BuildFunctionCall(std::int32_t functionId, std::int32_t operationPhase, std::int32_t applicationId);
     void SetDocument(const IXMLDOMDocument2Ptr& document);
     IFunction* FindFunction(std::int32_t functionId) const;
-    CXMLDocumentBuilder AppendFunction(
-        const OLECHAR* element, const OLECHAR* printableAttribute, std::int32_t functionId, bool isPrintable) const;
+    // Adds the function's object and its element in the document. Application id 0: none.
+    template <class Function>
+    Function& Add(std::unique_ptr<Function> function, EFunctionAvailability availability, const OLECHAR* element,
+        std::initializer_list<Attribute> attributes, std::int32_t applicationId = 0);
 
     mutable Platform::CriticalSection m_lock; // guards the two below
     std::map<std::int32_t, std::unique_ptr<IFunction>> m_functions; // never removed

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DTM/Foundation/BaseException.h"
 #include "DTM/Framework/DtmInterfaces.h"
 #include "DTM/Framework/State/StateTracker.h"
 
@@ -21,8 +22,10 @@ public:
     void OnStateChanged(EDtmState previous, EDtmState current, const _bstr_t& accompanyingText) override;
 
 private:
-    HRESULT UseIDtmEvents(EDtmState previous, EDtmState current);
-    HRESULT UseIDtmEvents2(EDtmState previous, EDtmState current, const _bstr_t& accompanyingText);
+    void UseIDtmEvents(EDtmState previous, EDtmState current);
+    void UseIDtmEvents2(EDtmState previous, EDtmState current, const _bstr_t& accompanyingText);
+    // A frame without the interface counts as a failed call.
+    template <class Events, class Call> void SendToFrame(const SourceLocation& here, const Call& call);
     _bstr_t MakeTransitionDocument(EDtmState previous, EDtmState current, const _bstr_t& accompanyingText);
 
     CStateTracker* m_stateTracker = nullptr;

@@ -1,0 +1,253 @@
+#include "DTM/Framework/DataSet/PersistenceManager.h"
+
+#include "DTM/Documents/DeviceType.h"
+#include "DTM/Foundation/ErrorTexts.h"
+#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Logger.h"
+#include "DTM/Framework/DataSet/StorageHeader.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+// A thread's turn to change the number of lock holders. Waiting for it serves the calls that the present owner's call
+// into the frame may bring back to this thread.
+class CLockTurn {
+public:
+    explicit CLockTurn(Platform::Mutex& mutex)
+        : m_mutex(mutex)
+    {
+        // A frame that calls back from inside its answer, from another thread, could otherwise wait for itself.
+        constexpr std::uint32_t LongestWait = 5000;
+        Platform::Waitable* waitable = &mutex;
+        m_isOwner = Platform::WaitAndServeCalls({ &waitable, 1 }, LongestWait) == 0;
+    }
+    ~CLockTurn()
+    {
+        if (m_isOwner)
+            m_mutex.Release();
+    }
+    CLockTurn(const CLockTurn&) = delete;
+    CLockTurn& operator=(const CLockTurn&) = delete;
+    explicit operator bool() const { return m_isOwner; }
+
+private:
+    Platform::Mutex& m_mutex;
+    bool m_isOwner;
+};
+
+}
+
+struct CPersistenceManager::StoredData {
+    CStorageHeader header;
+    CDeviceType deviceType;
+    std::optional<std::int32_t> dataSetState;
+    std::optional<bool> isModifiedInDevice;
+    std::optional<CRepository> repository;
+    std::vector<_bstr_t> objects;
+};
+
+CPersistenceManager::~CPersistenceManager()
+{
+    if (m_lockCount != 0)
+        GetLogger().Log(LOG_LEVEL_ERROR, {}, HERE, u"Missing UnlockDataSet!", {});
+}
+
+void CPersistenceManager::Initialize(IDTMStatus* status, IDTMNotification* notification,
+    IContainerServices* containerServices, IDTMBaseCallback* callback, CDeviceType* deviceType)
+{
+    m_status = status;
+    m_notification = notification;
+    m_containerServices = containerServices;
+    m_callback = callback;
+    m_deviceType = deviceType;
+}
+
+bool CPersistenceManager::LockDataSet()
+{
+    if (m_isReadOnly || m_containerServices == nullptr)
+        return false;
+    const CLockTurn turn(m_lockTurn);
+    if (!turn || (m_lockCount == 0 && !m_containerServices->LockDataSet()))
+        return false;
+    ++m_lockCount;
+    return true;
+}
+
+bool CPersistenceManager::UnlockDataSet()
+{
+    if (m_isReadOnly || m_containerServices == nullptr)
+        return false;
+    for (bool isSaveRequested = false;; isSaveRequested = true) {
+        {
+            const CLockTurn turn(m_lockTurn);
+            if (!turn || m_lockCount == 0)
+                return false;
+            if (m_lockCount > 1 || isSaveRequested) {
+                if (m_lockCount == 1 && !m_containerServices->UnlockDataSet())
+                    return false;
+                --m_lockCount;
+                return true;
+            }
+        }
+        // The frame may lock and unlock while it saves, so this is nobody's turn.
+        RequestSaveIfDirty();
+    }
+}
+
+bool CPersistenceManager::IsDirty() const
+{
+    return m_isDirty || m_deviceType->IsDirty() || m_repository.IsDirty()
+        || std::any_of(
+            m_objects.begin(), m_objects.end(), [](const IPersistence* object) { return object->IsDirty(); });
+}
+
+void CPersistenceManager::RequestSaveIfDirty()
+{
+    if (m_notification == nullptr || !IsDirty())
+        return;
+    const bool hasLocked = !IsLocked() && LockDataSet();
+    if (IsLocked())
+        m_notification->SignalSaveRequest();
+    if (hasLocked)
+        UnlockDataSet();
+}
+
+void CPersistenceManager::RegisterPersistence(IPersistence* object)
+{
+    if (object != nullptr)
+        m_objects.push_back(object);
+}
+
+void CPersistenceManager::WriteToStream(const ComPtr<IStream>& stream, bool clearDirty)
+{
+    SignalStatus(SaveBegins, HERE);
+    CBaseException failure = CaptureFailure(HERE, [&] { Write(stream, clearDirty); });
+    if (failure.HasError() && clearDirty)
+        m_isDirty = true;
+    SignalStatus(SaveEnds, HERE);
+    if (failure.HasError())
+        failure.Throw(HERE);
+}
+
+std::uint32_t CPersistenceManager::CalculatePersistSize()
+{
+    return RethrowFrom(HERE, [&] {
+        const ComPtr<IStream> stream = CStreamWrapper::CreateMemoryStream();
+        Write(stream, false);
+        return GetStreamSize(stream);
+    });
+}
+
+void CPersistenceManager::Write(const ComPtr<IStream>& stream, bool clearDirty)
+{
+    CStreamWrapper wrapper(stream);
+    // Each mark goes before its data is read: what another thread changes from then on stays marked.
+    if (clearDirty)
+        m_isDirty = false;
+    const auto writeObject = [&](IPersistence& object) {
+        if (clearDirty)
+            object.ResetDirty();
+        wrapper.WriteString(object.WriteToXML());
+    };
+
+    CStorageHeader header;
+    header.SetCount(static_cast<std::int32_t>(m_objects.size()));
+    header.WriteToStream(wrapper);
+    writeObject(*m_deviceType);
+    wrapper.WriteDWORD(static_cast<std::uint32_t>(m_status->GetDataSetState()));
+    wrapper.WriteDWORD(m_status->GetIsModifiedInDevice() ? 1 : 0);
+    if (clearDirty)
+        m_repository.ClearDirty();
+    m_repository.Save(wrapper);
+    for (IPersistence* object : m_objects)
+        writeObject(*object);
+    if (clearDirty)
+        m_notification->SignalParameterChanged();
+}
+
+void CPersistenceManager::ReadFromStream(const ComPtr<IStream>& stream)
+{
+    CBaseException failure = CaptureFailure(HERE, [&] { Apply(Read(stream)); });
+    SignalStatus(LoadEnds, HERE);
+    if (failure.HasError())
+        failure.Throw(HERE);
+}
+
+CPersistenceManager::StoredData CPersistenceManager::Read(const ComPtr<IStream>& stream) const
+{
+    CStreamWrapper wrapper(stream);
+    wrapper.FindInitialReadPosition();
+    StoredData data;
+    data.header.ReadFromStream(wrapper);
+    const std::int32_t version = data.header.GetVersion();
+
+    data.deviceType = CDeviceType(wrapper.ReadString(), m_status);
+    data.deviceType.ResetDirty();
+    if (version >= 2)
+        data.dataSetState = static_cast<std::int32_t>(wrapper.ReadDWORD());
+    if (version >= 3)
+        data.isModifiedInDevice = wrapper.ReadDWORD() != 0;
+    if (version >= 4)
+        data.repository.emplace(m_repository).Load(wrapper);
+
+    const auto readObject = [&] { data.objects.push_back(wrapper.ReadString()); };
+    if (version == 0) {
+        // Without a count, whatever reads as an object may be one.
+        while (!CaptureFailure(HERE, readObject).HasError()) { }
+    }
+    for (std::int32_t i = 0; version > 0 && i < data.header.GetCount(); ++i)
+        readObject();
+    return data;
+}
+
+void CPersistenceManager::Apply(const StoredData& data)
+{
+    if (!m_callback->Callback_IsDeviceTypeSupported(data.deviceType))
+        throw CBaseException(HERE, ErrorCode::DeviceTypeNotSupported, _bstr_t());
+    const bool isReload = m_deviceType->GetDocument() != nullptr;
+    if (!isReload) {
+        if (m_status->GetState() == EDtmState::Zombie)
+            throw CBaseException(HERE, ErrorCode::RejectedByStateMachine, u"Reload in state Zombie not allowed!");
+        m_callback->Callback_InitNew(data.deviceType);
+        *m_deviceType = data.deviceType;
+    }
+    SignalStatus(LoadBegins, HERE);
+
+    if (data.header.GetVersion() == 0 && data.objects.size() < m_objects.size())
+        throw CBaseException(HERE, ErrorCode::StreamError, u"Missing objects");
+    ApplyObjects(data.objects);
+    if (data.dataSetState)
+        m_status->SetDataSetState(*data.dataSetState);
+    if (data.isModifiedInDevice)
+        m_status->SetIsModifiedInDevice(*data.isModifiedInDevice);
+    if (data.repository)
+        m_repository = *data.repository;
+    m_isDirty = isReload;
+}
+
+void CPersistenceManager::ApplyObjects(const std::vector<_bstr_t>& texts)
+{
+    std::vector<_bstr_t> formerTexts;
+    bool wasDirty = false;
+    CBaseException failure = CaptureFailure(HERE, [&] {
+        for (std::size_t i = 0; i < std::min(texts.size(), m_objects.size()); ++i) {
+            formerTexts.push_back(m_objects[i]->WriteToXML());
+            wasDirty |= m_objects[i]->IsDirty();
+            m_objects[i]->ReadFromXML(texts[i]);
+        }
+    });
+    if (!failure.HasError())
+        return;
+    for (std::size_t i = 0; i < formerTexts.size(); ++i)
+        LogFailureOf(m_status->GetTag(), HERE, [&] { m_objects[i]->ReadFromXML(formerTexts[i]); });
+    if (wasDirty)
+        m_isDirty = true;
+    failure.Throw(HERE);
+}
+
+void CPersistenceManager::SignalStatus(EStatusEvent event, const SourceLocation& here)
+{
+    LogFailureOf(m_status->GetTag(), here, [&] { m_callback->Callback_OnStatusChanged(event); });
+}
