@@ -96,7 +96,7 @@ public:
     HRESULT _GetVersionInfo(BSTR* version);
     HRESULT _GetDTMInfo(BSTR* document);
     HRESULT _GetItem(const _bstr_t& name, VARIANT* value);
-    HRESULT _SetItem(const _bstr_t& name, const _variant_t& value, VARIANT_BOOL* isAccepted);
+    HRESULT _SetItem(const _bstr_t& name, const VARIANT& value, VARIANT_BOOL* isAccepted);
     HRESULT _RegisterActiveXControl(const _bstr_t& progId, const _bstr_t& invokeId, const ComPtr<IUnknown>& control,
         VARIANT_BOOL lockDataSet, VARIANT_BOOL* result);
     HRESULT _UnregisterActiveXControl(const _bstr_t& invokeId, VARIANT_BOOL unlockDataSet, VARIANT_BOOL* result);

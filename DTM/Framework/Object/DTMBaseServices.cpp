@@ -76,7 +76,7 @@ HRESULT CDTMBase::_GetItem(const _bstr_t& name, VARIANT* value)
     return failure.HasError() ? AnswerFailure(failure) : S_OK;
 }
 
-HRESULT CDTMBase::_SetItem(const _bstr_t& name, const _variant_t& value, VARIANT_BOOL* isAccepted)
+HRESULT CDTMBase::_SetItem(const _bstr_t& name, const VARIANT& value, VARIANT_BOOL* isAccepted)
 {
     if (isAccepted == nullptr)
         return E_POINTER;
