@@ -20,10 +20,15 @@ public:
 
 // Lets the thread that made it do something later, when it dispatches its messages. Keeps itself alive until it is
 // closed; the sink must live until then, or be detached.
-class CMessageDecoupler : public std::enable_shared_from_this<CMessageDecoupler> {
+class CMessageDecoupler {
 public:
-    // Null when the thread can have no message queue.
     static std::shared_ptr<CMessageDecoupler> Create(IDecoupledMessages& sink);
+
+    // Use Create: without a window nothing arrives.
+    explicit CMessageDecoupler(IDecoupledMessages& sink)
+        : m_sink(&sink)
+    {
+    }
 
     // Both on any thread; false when it is closed already. Texts arrive in order.
     bool PostText(const _bstr_t& text);
@@ -32,10 +37,6 @@ public:
     void Detach() { m_sink = nullptr; }
 
 private:
-    explicit CMessageDecoupler(IDecoupledMessages& sink)
-        : m_sink(&sink)
-    {
-    }
     Platform::MessageParameter ProcessWindowMessage(const Platform::Message& message);
     void OnFinalMessage();
 

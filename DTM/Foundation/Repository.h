@@ -1,10 +1,11 @@
 #pragma once
 
 #include "DTM/Foundation/StreamWrapper.h"
+#include "Platform/Threads/Waitable.h"
 
 #include <map>
 
-// Named values that travel with the data set.
+// Named values that travel with the data set. Any thread.
 class IRepository {
 public:
     virtual ~IRepository() = default;
@@ -25,10 +26,13 @@ public:
     _variant_t GetItem(const _bstr_t& key) const override;
     void Save(CStreamWrapper& stream) const override;
     void Load(CStreamWrapper& stream) override;
-    bool IsDirty() const override { return m_isDirty; }
-    void ClearDirty() override { m_isDirty = false; }
+    bool IsDirty() const override;
+    void ClearDirty() override;
 
 private:
-    std::map<_bstr_t, _variant_t> m_items;
+    using Items = std::map<_bstr_t, _variant_t>;
+
+    mutable Platform::CriticalSection m_lock; // guards both members; not held while a stream is used
+    Items m_items;
     bool m_isDirty = true;
 };

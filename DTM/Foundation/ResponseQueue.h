@@ -63,14 +63,11 @@ public:
     void Clear();
 
 private:
-    using Records = std::list<std::unique_ptr<CCommunicationRequest>>;
-
-    Records::iterator Find(const CCommunicationRequest& wanted);
+    struct Waiter;
 
     Platform::Event m_stopEvent { Platform::EReset::Manual };
     Platform::CriticalSection m_lock; // guards all below; never held while waiting
-    Records m_records;
+    std::list<std::unique_ptr<CCommunicationRequest>> m_records; // in the order of arrival
     bool m_isActive = true;
-    CCommunicationRequest* m_waiter = nullptr;
-    Platform::Event m_responseEvent { Platform::EReset::Manual };
+    Waiter* m_waiter = nullptr;
 };

@@ -6,8 +6,8 @@
 
 #include <cstdint>
 
-// Values on the data-set stream, little-endian. Without a stream everything throws 528; a failing stream, or one that
-// ends too early, 522.
+// Values on the data-set stream, little-endian. A failing stream, or one that ends too early, throws 522; no stream at
+// all 528.
 class CStreamWrapper {
 public:
     explicit CStreamWrapper(const ComPtr<IStream>& stream);
@@ -20,7 +20,7 @@ public:
     // Both throw the standard exceptions of CStringUtilities.
     _bstr_t ReadString();
     void WriteString(const _bstr_t& text);
-    // No object is ever made from what a stream says: an object in it reads as an empty one.
+    // Objects are not stored: the data set must not choose which class runs. Both throw 522 without a stream too.
     _variant_t ReadVariant();
     void WriteVariant(const VARIANT& value);
     // A stream that stands at its end is read from its start.

@@ -2,11 +2,11 @@
 
 #include "DTM/Foundation/Conversions.h"
 #include "DTM/Foundation/StreamBytes.h"
+#include "Platform/Text/Case.h"
 
 #include <algorithm>
 #include <clocale>
 #include <cwctype>
-#include <limits>
 #include <new>
 #include <stdexcept>
 #include <string>
@@ -26,11 +26,6 @@ template <class Mapping> _bstr_t MapLetters(const _bstr_t& text, Mapping map)
     return result;
 }
 
-char16_t FoldAscii(char16_t character)
-{
-    return character >= u'A' && character <= u'Z' ? static_cast<char16_t>(character - u'A' + u'a') : character;
-}
-
 void CheckStream(const char* message, HRESULT result)
 {
     if (result != S_OK)
@@ -46,9 +41,7 @@ bool CStringUtilities::IsSpace(char16_t character)
 
 bool CStringUtilities::IsEqual(const _bstr_t& left, const _bstr_t& right, bool ignoreCase)
 {
-    if (!ignoreCase)
-        return left == right;
-    return std::ranges::equal(left.View(), right.View(), {}, FoldAscii, FoldAscii);
+    return ignoreCase ? Platform::CompareIgnoringCase(left, right) == 0 : left == right;
 }
 
 _bstr_t CStringUtilities::ToLower(const _bstr_t& text) { return MapLetters(text, towlower_l); }
