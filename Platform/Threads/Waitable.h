@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 #include <span>
+#include <vector>
 
 namespace Platform {
 
@@ -19,10 +20,14 @@ constexpr std::uint32_t WaitFailed = 0xFFFFFFFF;
 // Re-entrant; a thread that waits for it serves nothing meanwhile.
 using CriticalSection = std::recursive_mutex;
 
-// Something a thread can sleep on. A sleeping thread costs nothing and is woken only by what it waits for.
-class Y6_EXPORT Waitable
-{
+struct ThreadRecord;
+struct Wait;
+
+// Something a thread can sleep on. A sleeping thread costs nothing and is woken only by what it waits for; a signal
+// goes to the threads that wait in the order in which they came.
+class Y6_EXPORT Waitable {
 public:
+    // A thread that still waits for the object gets WaitFailed.
     virtual ~Waitable();
     Waitable(const Waitable&) = delete;
     Waitable& operator=(const Waitable&) = delete;
@@ -30,57 +35,62 @@ public:
 protected:
     Waitable() = default;
 
-    friend struct WaitEngine;
-    // Both run under the engine's lock.
-    virtual bool IsSignalled() const = 0;
-    // Takes the signal for the calling thread: resets an automatic event, owns a mutex.
-    virtual void Consume() { }
+    // To be called, under the lock of the waits, whenever the object may have become signalled.
+    void WakeWaiting();
+
+private:
+    friend struct Wait;
+    // Takes the signal for a thread if there is one. Runs under the lock of the waits.
+    virtual bool TryTake(ThreadRecord& thread) = 0;
+
+    struct Waiter {
+        Wait* wait;
+        std::uint32_t index; // of this object in that wait
+    };
+    std::vector<Waiter> m_waiters;
 };
 
-enum class EReset
-{
+enum class EReset {
     Manual,
     Automatic // the first waiter takes the signal; without a waiter it is kept for the next one
 };
 
-class Y6_EXPORT Event final : public Waitable
-{
+class Y6_EXPORT Event final : public Waitable {
 public:
     explicit Event(EReset reset, bool isSignalled = false);
-    ~Event() override;
+    // The event may be destroyed as soon as a waiter has seen the signal: nothing touches it afterwards.
     void Set();
     void Reset();
 
 private:
-    bool IsSignalled() const override;
-    void Consume() override;
+    bool TryTake(ThreadRecord& thread) override;
 
     const EReset m_reset;
     bool m_isSignalled;
 };
 
 // Knows its owner, who may take it again; one whose owner has ended counts as obtained by the next waiter.
-class Y6_EXPORT Mutex final : public Waitable
-{
+class Y6_EXPORT Mutex final : public Waitable {
 public:
-    Mutex();
+    Mutex() = default;
     ~Mutex() override;
-    // False when the calling thread does not own it.
+    // Once for each time it was taken. False when the calling thread does not own it.
     bool Release();
 
 private:
-    struct State;
-    bool IsSignalled() const override;
-    void Consume() override;
+    friend struct ThreadRecord;
+    bool TryTake(ThreadRecord& thread) override;
+    void Abandon();
 
-    std::unique_ptr<State> m_state;
+    ThreadRecord* m_owner = nullptr;
+    std::uint32_t m_depth = 0;
 };
 
 // A started thread; signalled once it has ended. Destroying the holder lets the thread run on.
-class Y6_EXPORT Thread final : public Waitable
-{
+class Y6_EXPORT Thread final : public Waitable {
 public:
-    // Null when the system cannot start a thread.
+    // Null when the system cannot start a thread. The function must not throw. A thread that ends inside an apartment
+    // leaves it.
     static std::unique_ptr<Thread> Start(std::function<std::uint32_t()> function);
     ~Thread() override;
     std::uint32_t GetId() const;
@@ -88,13 +98,14 @@ public:
     std::uint32_t GetExitCode() const;
 
 private:
-    struct State;
-    explicit Thread(std::shared_ptr<State> state);
-    bool IsSignalled() const override;
+    friend struct ThreadRecord;
+    explicit Thread(std::shared_ptr<ThreadRecord> record);
+    bool TryTake(ThreadRecord& thread) override;
 
-    std::shared_ptr<State> m_state;
+    const std::shared_ptr<ThreadRecord> m_record;
 };
 
+// Never 0, never given twice.
 Y6_EXPORT std::uint32_t GetCurrentThreadId();
 // Milliseconds since some start; wraps, so only unsigned differences count.
 Y6_EXPORT std::uint32_t GetTickCount();
@@ -109,17 +120,20 @@ Y6_EXPORT std::uint32_t WaitForAnyOrMessage(std::span<Waitable* const> objects, 
 // Serves calls into this thread while it waits, but no posted message.
 Y6_EXPORT std::uint32_t WaitAndServeCalls(std::span<Waitable* const> objects, std::uint32_t milliseconds);
 
-// Calls a function again and again on a thread of its own. Stopping waits for a call under way, except from inside it.
-class Y6_EXPORT PeriodicTimer
-{
+// Calls a function again and again on a thread of its own, without drifting. Stopping waits for a call under way,
+// except from inside it. Throws std::system_error when the system cannot start a thread.
+class Y6_EXPORT PeriodicTimer {
 public:
     PeriodicTimer(std::uint32_t milliseconds, std::function<void()> function);
     ~PeriodicTimer();
+    PeriodicTimer(const PeriodicTimer&) = delete;
+    PeriodicTimer& operator=(const PeriodicTimer&) = delete;
     void Stop();
 
 private:
     struct State;
-    std::shared_ptr<State> m_state;
+    const std::shared_ptr<State> m_state;
+    std::unique_ptr<Thread> m_thread;
 };
 
 }

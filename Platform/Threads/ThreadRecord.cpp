@@ -1,0 +1,203 @@
+#include "Platform/Threads/ThreadRecord.h"
+
+#include "Platform/Threads/ApartmentCalls.h"
+
+#include <atomic>
+#include <utility>
+
+namespace Platform {
+
+constinit std::mutex WaitLock;
+
+Directory& GetDirectory()
+{
+    static Directory& directory = *std::make_unique<Directory>().release();
+    return directory;
+}
+
+Deadline DeadlineAfter(std::uint32_t milliseconds)
+{
+    if (milliseconds == Infinite)
+        return std::nullopt;
+    return std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+}
+
+HRESULT Call::Run() const
+{
+    try {
+        return function(context);
+    } catch (...) {
+        return E_UNEXPECTED;
+    }
+}
+
+void Call::Finish(HRESULT answer)
+{
+    result = answer;
+    isDone = true;
+    caller.Wake();
+}
+
+namespace {
+
+thread_local ThreadRecord* currentRecord = nullptr;
+thread_local bool isHolderGone = false;
+
+// Adopted before anything else of a started thread, so that it goes last among the thread's own objects.
+struct RecordHolder {
+    std::shared_ptr<ThreadRecord> record;
+
+    ~RecordHolder()
+    {
+        isHolderGone = true;
+        if (record)
+            record->End();
+        currentRecord = nullptr;
+    }
+};
+thread_local RecordHolder recordHolder;
+
+std::uint32_t GetNextThreadId()
+{
+    static constinit std::atomic<std::uint32_t> lastId { 0 };
+    return ++lastId;
+}
+
+}
+
+ThreadRecord::ThreadRecord()
+    : id(GetNextThreadId())
+{
+    const Lock lock(WaitLock);
+    GetDirectory().threads.emplace(id, this);
+}
+
+ThreadRecord& ThreadRecord::GetCurrent()
+{
+    if (currentRecord == nullptr)
+        Adopt(std::make_shared<ThreadRecord>());
+    return *currentRecord;
+}
+
+void ThreadRecord::Adopt(std::shared_ptr<ThreadRecord> record)
+{
+    currentRecord = record.get();
+    if (!isHolderGone) {
+        recordHolder.record = std::move(record);
+        return;
+    }
+    // The static objects of a process end after the main thread's own: this record stays until the process is gone.
+    static std::vector<std::shared_ptr<ThreadRecord>>& lateRecords
+        = *std::make_unique<std::vector<std::shared_ptr<ThreadRecord>>>().release();
+    const Lock lock(WaitLock);
+    lateRecords.push_back(std::move(record));
+}
+
+bool ThreadRecord::Sleep(Lock& lock, EArrival arrival, const Deadline& deadline)
+{
+    sleepsFor = arrival;
+    bool isInTime = true;
+    if (deadline)
+        isInTime = wake.wait_until(lock, *deadline) == std::cv_status::no_timeout;
+    else
+        wake.wait(lock);
+    sleepsFor = Nothing;
+    return isInTime;
+}
+
+bool ThreadRecord::Has(EArrival arrival) const
+{
+    return ((arrival & Calls) != 0 && (!calls.empty() || !errands.empty()))
+        || (arrival == CallsAndMessages && !messages.empty());
+}
+
+void ThreadRecord::Arrived(Lock& lock, EArrival arrival)
+{
+    if ((sleepsFor & arrival) == arrival)
+        Wake();
+    // Also when it was woken: it may leave its wait for another reason, and the toolkit's loop must know then.
+    if (!wakeUp)
+        return;
+    const std::shared_ptr<WakeUp> toolkit = wakeUp;
+    lock.unlock();
+    {
+        const std::lock_guard guard(toolkit->lock);
+        if (toolkit->function)
+            toolkit->function();
+    }
+    lock.lock();
+}
+
+void ThreadRecord::Queue(Lock& lock, Call& call)
+{
+    calls.push_back(&call);
+    Arrived(lock, Calls);
+}
+
+void ThreadRecord::Queue(Lock& lock, const Message& message)
+{
+    messages.push_back(message);
+    Arrived(lock, CallsAndMessages);
+}
+
+void ThreadRecord::Queue(Lock& lock, std::function<void()> errand)
+{
+    errands.push_back(std::move(errand));
+    Arrived(lock, Calls);
+}
+
+void ThreadRecord::Serve(Lock& lock)
+{
+    for (std::size_t count = errands.size(); count > 0 && !errands.empty(); --count) {
+        const std::function<void()> errand = std::move(errands.front());
+        errands.pop_front();
+        lock.unlock();
+        errand();
+        lock.lock();
+    }
+    for (std::size_t count = calls.size(); count > 0 && !calls.empty(); --count) {
+        Call& call = *calls.front();
+        calls.pop_front();
+        runningCalls.push_back(&call);
+        lock.unlock();
+        const HRESULT result = call.Run();
+        lock.lock();
+        runningCalls.pop_back();
+        call.Finish(result);
+    }
+}
+
+void ThreadRecord::RefuseCalls()
+{
+    for (Call* call : std::exchange(calls, {}))
+        call->Finish(RPC_E_SERVER_DIED);
+}
+
+void ThreadRecord::End()
+{
+    if (apartment)
+        apartment->Abandon();
+    std::vector<std::shared_ptr<Window>> windows;
+    Lock lock(WaitLock);
+    std::erase_if(GetDirectory().windows, [&](const auto& entry) {
+        if (&entry.second->thread != this)
+            return false;
+        windows.push_back(entry.second);
+        return true;
+    });
+    lock.unlock();
+    windows.clear();
+
+    lock.lock();
+    // The process ends from within these; they never go on.
+    for (Call* call : std::exchange(runningCalls, {}))
+        call->Finish(RPC_E_SERVER_DIED);
+    for (Mutex* mutex : std::exchange(ownedMutexes, {}))
+        mutex->Abandon();
+    GetDirectory().threads.erase(id);
+    hasEnded = true;
+    if (holder != nullptr)
+        holder->WakeWaiting();
+}
+
+}

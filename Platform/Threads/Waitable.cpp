@@ -1,0 +1,235 @@
+#include "Platform/Threads/Waitable.h"
+
+#include "Platform/Threads/ThreadRecord.h"
+
+#include <algorithm>
+#include <thread>
+#include <utility>
+
+namespace Platform {
+
+std::uint32_t Wait::ForAny(std::span<Waitable* const> objects, const Deadline& deadline, EArrival arrival)
+{
+    if (std::ranges::find(objects, nullptr) != objects.end())
+        return WaitFailed;
+    Wait wait { ThreadRecord::GetCurrent(), objects, std::nullopt };
+    Lock lock(WaitLock);
+    const auto count = static_cast<std::uint32_t>(objects.size());
+    for (std::uint32_t i = 0; i < count; ++i) {
+        if (wait.Offer(i))
+            return i;
+    }
+
+    for (std::uint32_t i = 0; i < count; ++i)
+        objects[i]->m_waiters.push_back({ &wait, i });
+    while (!wait.result && !wait.thread.Has(arrival) && wait.thread.Sleep(lock, arrival, deadline)) { }
+    if (!wait.result)
+        wait.Finish(wait.thread.Has(arrival) ? count : WaitTimeout);
+    return *wait.result;
+}
+
+bool Wait::Offer(std::uint32_t index)
+{
+    if (!objects[index]->TryTake(thread))
+        return false;
+    Finish(index);
+    return true;
+}
+
+void Wait::Finish(std::uint32_t answer)
+{
+    result = answer;
+    for (Waitable* object : objects)
+        std::erase_if(object->m_waiters, [&](const Waitable::Waiter& waiter) { return waiter.wait == this; });
+    thread.Wake();
+}
+
+Waitable::~Waitable()
+{
+    const Lock lock(WaitLock);
+    while (!m_waiters.empty())
+        m_waiters.front().wait->Finish(WaitFailed);
+}
+
+void Waitable::WakeWaiting()
+{
+    while (!m_waiters.empty() && m_waiters.front().wait->Offer(m_waiters.front().index)) { }
+}
+
+Event::Event(EReset reset, bool isSignalled)
+    : m_reset(reset)
+    , m_isSignalled(isSignalled)
+{
+}
+
+void Event::Set()
+{
+    const Lock lock(WaitLock);
+    m_isSignalled = true;
+    WakeWaiting();
+}
+
+void Event::Reset()
+{
+    const Lock lock(WaitLock);
+    m_isSignalled = false;
+}
+
+bool Event::TryTake(ThreadRecord&)
+{
+    const bool wasSignalled = m_isSignalled;
+    if (m_reset == EReset::Automatic)
+        m_isSignalled = false;
+    return wasSignalled;
+}
+
+Mutex::~Mutex()
+{
+    const Lock lock(WaitLock);
+    if (m_owner != nullptr)
+        std::erase(m_owner->ownedMutexes, this);
+}
+
+bool Mutex::Release()
+{
+    ThreadRecord& thread = ThreadRecord::GetCurrent();
+    const Lock lock(WaitLock);
+    if (m_owner != &thread)
+        return false;
+    if (--m_depth == 0) {
+        std::erase(thread.ownedMutexes, this);
+        Abandon();
+    }
+    return true;
+}
+
+bool Mutex::TryTake(ThreadRecord& thread)
+{
+    if (m_owner != nullptr && m_owner != &thread)
+        return false;
+    if (m_depth++ == 0)
+        thread.ownedMutexes.push_back(this);
+    m_owner = &thread;
+    return true;
+}
+
+void Mutex::Abandon()
+{
+    m_owner = nullptr;
+    m_depth = 0;
+    WakeWaiting();
+}
+
+std::unique_ptr<Thread> Thread::Start(std::function<std::uint32_t()> function)
+{
+    auto record = std::make_shared<ThreadRecord>();
+    auto thread = std::unique_ptr<Thread>(new Thread(record));
+    try {
+        std::thread([record, function = std::move(function)]() mutable noexcept {
+            ThreadRecord::Adopt(record);
+            record->exitCode = std::exchange(function, {})();
+            record->LeaveApartment();
+        }).detach();
+    } catch (const std::system_error&) {
+        record->End();
+        return nullptr;
+    }
+    return thread;
+}
+
+Thread::Thread(std::shared_ptr<ThreadRecord> record)
+    : m_record(std::move(record))
+{
+    const Lock lock(WaitLock);
+    m_record->holder = this;
+}
+
+Thread::~Thread()
+{
+    const Lock lock(WaitLock);
+    m_record->holder = nullptr;
+}
+
+std::uint32_t Thread::GetId() const { return m_record->id; }
+
+std::uint32_t Thread::GetExitCode() const { return m_record->exitCode; }
+
+bool Thread::TryTake(ThreadRecord&) { return m_record->hasEnded; }
+
+std::uint32_t GetCurrentThreadId() { return ThreadRecord::GetCurrent().id; }
+
+std::uint32_t GetTickCount()
+{
+    const auto sinceStart = std::chrono::steady_clock::now().time_since_epoch();
+    return static_cast<std::uint32_t>(std::chrono::duration_cast<std::chrono::milliseconds>(sinceStart).count());
+}
+
+void Sleep(std::uint32_t milliseconds)
+{
+    if (milliseconds == 0)
+        std::this_thread::yield();
+    else
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+}
+
+std::uint32_t WaitForOne(Waitable& object, std::uint32_t milliseconds)
+{
+    Waitable* const objects[] = { &object };
+    return WaitForAny(objects, milliseconds);
+}
+
+std::uint32_t WaitForAny(std::span<Waitable* const> objects, std::uint32_t milliseconds)
+{
+    return Wait::ForAny(objects, DeadlineAfter(milliseconds), Nothing);
+}
+
+std::uint32_t WaitForAnyOrMessage(std::span<Waitable* const> objects, std::uint32_t milliseconds)
+{
+    return Wait::ForAny(objects, DeadlineAfter(milliseconds), CallsAndMessages);
+}
+
+std::uint32_t WaitAndServeCalls(std::span<Waitable* const> objects, std::uint32_t milliseconds)
+{
+    ThreadRecord& thread = ThreadRecord::GetCurrent();
+    const Deadline deadline = DeadlineAfter(milliseconds);
+    for (;;) {
+        const std::uint32_t result = Wait::ForAny(objects, deadline, Calls);
+        if (result != objects.size())
+            return result;
+        Lock lock(WaitLock);
+        thread.Serve(lock);
+    }
+}
+
+struct PeriodicTimer::State {
+    Event stop { EReset::Manual };
+    std::atomic<std::uint32_t> threadId { 0 };
+};
+
+PeriodicTimer::PeriodicTimer(std::uint32_t milliseconds, std::function<void()> function)
+    : m_state(std::make_shared<State>())
+{
+    m_thread = Thread::Start([state = m_state, milliseconds, function = std::move(function)] {
+        state->threadId = GetCurrentThreadId();
+        Waitable* const stop[] = { &state->stop };
+        const auto period = std::chrono::milliseconds(milliseconds);
+        for (auto next = std::chrono::steady_clock::now() + period;; next += period) {
+            if (Wait::ForAny(stop, next, Nothing) != WaitTimeout)
+                return 0u;
+            function();
+        }
+    });
+    if (!m_thread)
+        throw std::system_error(std::make_error_code(std::errc::resource_unavailable_try_again));
+}
+
+PeriodicTimer::~PeriodicTimer() { Stop(); }
+
+void PeriodicTimer::Stop()
+{
+    m_state->stop.Set();
+    if (m_state->threadId != GetCurrentThreadId())
+        WaitForOne(*m_thread, Infinite);
+}
+
+}
