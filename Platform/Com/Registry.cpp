@@ -156,25 +156,24 @@ public:
     {
         const std::filesystem::path path = GetPath();
         const std::lock_guard lock(m_mutex);
-        if (m_keys == nullptr || !IsCurrent(path)) {
+        struct stat state { };
+        const bool exists = stat(path.c_str(), &state) == 0;
+        if (m_keys == nullptr || exists != m_file.IsOpen() || !IsSame(state)) {
+            m_keys.reset();
             m_file = File(path, O_RDONLY);
-            m_keys = std::make_shared<const Keys>(Read(path, m_file));
             m_state = {};
             if (m_file.IsOpen())
                 fstat(m_file.Get(), &m_state);
+            m_keys = std::make_shared<const Keys>(Read(path, m_file));
         }
         return m_keys;
     }
 
 private:
-    bool IsCurrent(const std::filesystem::path& path) const
+    bool IsSame(const struct stat& state) const
     {
-        struct stat state { };
-        if (stat(path.c_str(), &state) != 0)
-            return !m_file.IsOpen();
-        return m_file.IsOpen() && state.st_ino == m_state.st_ino && state.st_dev == m_state.st_dev
-            && state.st_size == m_state.st_size && state.st_mtim.tv_sec == m_state.st_mtim.tv_sec
-            && state.st_mtim.tv_nsec == m_state.st_mtim.tv_nsec;
+        return state.st_ino == m_state.st_ino && state.st_dev == m_state.st_dev && state.st_size == m_state.st_size
+            && state.st_mtim.tv_sec == m_state.st_mtim.tv_sec && state.st_mtim.tv_nsec == m_state.st_mtim.tv_nsec;
     }
 
     std::mutex m_mutex; // guards all of it

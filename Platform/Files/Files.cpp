@@ -103,7 +103,7 @@ _bstr_t Platform::GetSystemLibraryFolder() { return u"\\usr\\lib"; }
 _bstr_t Platform::GetApplicationDataFolder()
 {
     if (const char* folder = std::getenv("XDG_CONFIG_HOME"); folder != nullptr && folder[0] == '/')
-        return FromFileSystemPath(fs::path(folder).lexically_normal());
+        return FromFileSystemPath((fs::path(folder) / "").parent_path()); // without a slash at its end
     const char* home = std::getenv("HOME");
     if (home == nullptr || home[0] != '/') {
         const passwd* user = getpwuid(getuid());

@@ -6,10 +6,13 @@
 #include "Platform/Text/Format.h"
 #include "Platform/Text/Numbers.h"
 
+#include <algorithm>
 #include <charconv>
+#include <chrono>
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <type_traits>
 #include <utility>
 
 namespace {
@@ -63,98 +66,71 @@ HRESULT ReadNumber(std::u16string_view text, Number& number)
     return parsed.isOutOfRange && parsed.value != 0 ? DISP_E_OVERFLOW : S_OK;
 }
 
-HRESULT GetNumber(const VARIANT& value, Number& number)
+// Calls the function with the member that holds the value's number.
+template <class Value, class Function> HRESULT VisitNumber(Value& value, const Function& function)
 {
     switch (value.vt) {
-    case VT_EMPTY:
-        number = 0;
-        return S_OK;
     case VT_I1:
-        number = value.cVal;
-        return S_OK;
+        return function(value.cVal);
     case VT_UI1:
-        number = value.bVal;
-        return S_OK;
+        return function(value.bVal);
     case VT_I2:
     case VT_BOOL:
-        number = value.iVal;
-        return S_OK;
+        return function(value.iVal);
     case VT_UI2:
-        number = value.uiVal;
-        return S_OK;
+        return function(value.uiVal);
     case VT_I4:
     case VT_INT:
-        number = value.lVal;
-        return S_OK;
+        return function(value.lVal);
     case VT_UI4:
     case VT_UINT:
-        number = value.ulVal;
-        return S_OK;
+        return function(value.ulVal);
     case VT_I8:
-        number = value.llVal;
-        return S_OK;
+        return function(value.llVal);
     case VT_UI8:
-        number = value.ullVal;
-        return S_OK;
+        return function(value.ullVal);
     case VT_R4:
-        number = value.fltVal;
-        return S_OK;
+        return function(value.fltVal);
     case VT_R8:
     case VT_DATE:
-        number = value.dblVal;
-        return S_OK;
-    case VT_BSTR:
-        return ReadNumber(GetText(value), number);
+        return function(value.dblVal);
     default:
         return DISP_E_TYPEMISMATCH;
     }
 }
 
-template <class Integer> HRESULT StoreInteger(Number number, Integer& target)
+HRESULT GetNumber(const VARIANT& value, Number& number)
 {
-    const Number rounded = std::nearbyint(number);
-    if (!(rounded >= std::numeric_limits<Integer>::min() && rounded <= std::numeric_limits<Integer>::max()))
+    number = 0;
+    if (value.vt == VT_EMPTY)
+        return S_OK;
+    if (value.vt == VT_BSTR)
+        return ReadNumber(GetText(value), number);
+    return VisitNumber(value, [&](auto member) {
+        number = member;
+        return S_OK;
+    });
+}
+
+template <class Member> HRESULT Store(Number number, Member& target)
+{
+    using Limits = std::numeric_limits<Member>;
+    if constexpr (std::is_integral_v<Member>)
+        number = std::nearbyint(number);
+    const bool isFinite = std::isfinite(number);
+    if (isFinite ? number < Limits::lowest() || number > Limits::max() : !Limits::has_infinity)
         return DISP_E_OVERFLOW;
-    target = static_cast<Integer>(rounded);
+    target = static_cast<Member>(number);
     return S_OK;
 }
 
 HRESULT StoreNumber(Number number, VARIANT& target)
 {
-    switch (target.vt) {
-    case VT_I1:
-        return StoreInteger(number, target.cVal);
-    case VT_UI1:
-        return StoreInteger(number, target.bVal);
-    case VT_I2:
-        return StoreInteger(number, target.iVal);
-    case VT_UI2:
-        return StoreInteger(number, target.uiVal);
-    case VT_I4:
-    case VT_INT:
-        return StoreInteger(number, target.lVal);
-    case VT_UI4:
-    case VT_UINT:
-        return StoreInteger(number, target.ulVal);
-    case VT_I8:
-        return StoreInteger(number, target.llVal);
-    case VT_UI8:
-        return StoreInteger(number, target.ullVal);
-    case VT_R4:
-        if (std::isfinite(number) && std::fabs(number) > std::numeric_limits<float>::max())
-            return DISP_E_OVERFLOW;
-        target.fltVal = static_cast<float>(number);
-        return S_OK;
-    case VT_R8:
-    case VT_DATE:
-        target.dblVal = static_cast<double>(number);
-        return S_OK;
-    case VT_BOOL:
+    if (target.vt == VT_BOOL) {
         target.boolVal = number != 0 ? VARIANT_TRUE : VARIANT_FALSE;
         return S_OK;
-    default:
-        return DISP_E_TYPEMISMATCH;
     }
+    return VisitNumber(target, [&](auto& member) { return Store(number, member); });
 }
 
 HRESULT GetNumberAsText(const VARIANT& value, _bstr_t& text)
@@ -195,6 +171,25 @@ std::optional<VARIANT_BOOL> ReadFlag(std::u16string_view text)
     return std::nullopt;
 }
 
+// A calendar date "yyyy-mm-dd", as documents write it, to days since the end of 1899.
+std::optional<double> ReadDate(std::u16string_view text)
+{
+    constexpr std::u16string_view Pattern = u"0000-00-00";
+    const auto fits = [](OLECHAR character, OLECHAR sign) {
+        return sign == u'0' ? character >= u'0' && character <= u'9' : character == sign;
+    };
+    text = Trim(text);
+    if (!std::ranges::equal(text, Pattern, fits))
+        return std::nullopt;
+    using namespace std::chrono;
+    const auto number
+        = [&](std::size_t from, std::size_t count) { return ParseUInt32(text.substr(from, count), 10).value; };
+    const year_month_day date(year(static_cast<int>(number(0, 4))), month(number(5, 2)), day(number(8, 2)));
+    if (!date.ok())
+        return std::nullopt;
+    return (sys_days(date) - sys_days(1899y / December / 30)).count();
+}
+
 // Fills a fresh value of the type that it bears.
 HRESULT Convert(const VARIANT& source, VARIANT& target)
 {
@@ -210,6 +205,12 @@ HRESULT Convert(const VARIANT& source, VARIANT& target)
     if (target.vt == VT_BOOL && source.vt == VT_BSTR) {
         if (const auto flag = ReadFlag(GetText(source))) {
             target.boolVal = *flag;
+            return S_OK;
+        }
+    }
+    if (target.vt == VT_DATE && source.vt == VT_BSTR) {
+        if (const auto date = ReadDate(GetText(source))) {
+            target.date = *date;
             return S_OK;
         }
     }

@@ -55,7 +55,8 @@ Y6_EXPORT void VariantInit(VARIANT* value);
 Y6_EXPORT HRESULT VariantClear(VARIANT* value);
 Y6_EXPORT HRESULT VariantCopy(VARIANT* target, const VARIANT* source);
 // Converts between the number, flag and text types, rounding half to even; the target may be the source and stays as it
-// is after a failure. VT_EMPTY becomes 0 or the empty text, which becomes VT_EMPTY again; VT_NULL is a type mismatch.
+// is after a failure. VT_EMPTY becomes 0 or the empty text, which becomes VT_EMPTY again; VT_NULL is a type mismatch. A
+// text "yyyy-mm-dd" becomes a date.
 Y6_EXPORT HRESULT VariantChangeType(VARIANT* target, const VARIANT* source, VARTYPE type);
 
 // Owns a VARIANT; failures of copying and converting are thrown as _com_error.

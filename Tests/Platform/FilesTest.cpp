@@ -1,0 +1,95 @@
+#include "Platform/Files/Files.h"
+
+#include "Tests/TemporaryFolder.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+namespace {
+
+using Platform::PathExists;
+using Platform::ToFileSystemPath;
+
+TEST(Files, FindsNamesWhateverTheirCase)
+{
+    const TemporaryFolder folder;
+    ASSERT_TRUE(Platform::CreateFolders(folder / u"XML\\Inner"));
+    std::ofstream(folder.Path() / "XML/Settings.xml") << "upper";
+    EXPECT_EQ(ToFileSystemPath(folder / u"xml\\.\\SETTINGS.xml"), folder.Path() / "XML/./Settings.xml");
+    EXPECT_TRUE(PathExists(folder / u"Xml\\inner\\..\\settings.XML"));
+
+    // The exact name wins.
+    std::ofstream(folder.Path() / "XML/settings.xml") << "lower";
+    EXPECT_EQ(ToFileSystemPath(folder / u"XML\\settings.xml").filename(), "settings.xml");
+    // What does not exist keeps its name, below the folder that does.
+    EXPECT_EQ(ToFileSystemPath(folder / u"xml\\New\\File"), folder.Path() / "XML/New/File");
+    EXPECT_FALSE(PathExists(folder / u"xml\\New\\File"));
+}
+
+TEST(Files, TakesNoTextWithAZeroForAPath)
+{
+    const TemporaryFolder folder;
+    EXPECT_FALSE(PathExists((folder / u"") + std::u16string(1, u'\0') + u".xml"));
+    EXPECT_FALSE(PathExists(u""));
+}
+
+TEST(Files, CreatesFoldersOnce)
+{
+    const TemporaryFolder folder;
+    EXPECT_TRUE(Platform::CreateFolders(folder / u"a\\b\\c\\"));
+    EXPECT_FALSE(Platform::CreateFolders(folder / u"a\\b\\c"));
+    std::ofstream(folder.Path() / "file") << "x";
+    EXPECT_FALSE(Platform::CreateFolders(folder / u"file\\below"));
+}
+
+TEST(Files, ListsFoldersFilesAndLinks)
+{
+    const TemporaryFolder folder;
+    Platform::CreateFolders(folder / u"inner");
+    std::ofstream(folder.Path() / ".hidden") << "x";
+    std::ofstream(folder.Path() / "back\\slash") << "x";
+    std::filesystem::create_directory_symlink("inner", folder.Path() / "link");
+    std::vector<std::string> found;
+    for (const auto& file : Platform::ListFolder(folder / u""))
+        found.push_back(file.name.ToUtf8() + (file.isFolder ? " folder" : "") + (file.isLink ? " link" : ""));
+    EXPECT_THAT(found, testing::UnorderedElementsAre(".hidden", "inner folder", "link folder link"));
+    EXPECT_TRUE(Platform::ListFolder(folder / u"missing").empty());
+}
+
+TEST(Files, OpensFilesOnly)
+{
+    const TemporaryFolder folder;
+    std::FILE* file = Platform::OpenFile(folder / u"log.txt", "w");
+    ASSERT_NE(file, nullptr);
+    std::fclose(file);
+    EXPECT_EQ(Platform::OpenFile(folder / u"missing.txt", "r"), nullptr);
+    EXPECT_EQ(errno, ENOENT);
+    EXPECT_EQ(Platform::OpenFile(folder / u"", "r"), nullptr);
+}
+
+TEST(Files, KnowsTheUsersFolder)
+{
+    const char* const before = std::getenv("XDG_CONFIG_HOME");
+    const std::string kept = before != nullptr ? before : "";
+    setenv("XDG_CONFIG_HOME", "/home/one/settings/", 1);
+    EXPECT_EQ(Platform::GetApplicationDataFolder(), u"\\home\\one\\settings");
+    setenv("XDG_CONFIG_HOME", "relative", 1);
+    EXPECT_TRUE(Platform::GetApplicationDataFolder().View().ends_with(u"\\.config"));
+    kept.empty() ? unsetenv("XDG_CONFIG_HOME") : setenv("XDG_CONFIG_HOME", kept.c_str(), 1);
+}
+
+TEST(Files, KnowsTheLibraryOfAnAddress)
+{
+    static const int InProgram = 0;
+    const _bstr_t program = Platform::GetModuleFileName(&InProgram);
+    EXPECT_EQ(ToFileSystemPath(program), std::filesystem::read_symlink("/proc/self/exe"));
+    const _bstr_t library = Platform::GetModuleFileName(reinterpret_cast<const void*>(&Platform::PathExists));
+    EXPECT_TRUE(library.View().starts_with(u'\\'));
+    EXPECT_TRUE(library.View().ends_with(u"\\libPlatform.so"));
+    EXPECT_TRUE(PathExists(library));
+    EXPECT_EQ(Platform::GetModuleFileName(nullptr), u"");
+}
+
+}
