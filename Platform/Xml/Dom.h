@@ -3,9 +3,7 @@
 #include "Platform/Com/ComPtr.h"
 #include "Platform/Com/Unknown.h"
 #include "Platform/Text/Variant.h"
-
-#include <cstddef>
-#include <memory>
+#include "Platform/Xml/Node.h"
 
 class IXMLDOMNode;
 class IXMLDOMElement;
@@ -22,24 +20,21 @@ using IXMLDOMDocument2Ptr = ComPtr<IXMLDOMDocument2>;
 using IXMLDOMParseErrorPtr = ComPtr<IXMLDOMParseError>;
 using IXMLDOMSchemaCollectionPtr = ComPtr<IXMLDOMSchemaCollection>;
 
-enum class EXmlNodeType
-{
-    Element = 1,
-    Attribute = 2,
-    Text = 3,
-    CData = 4,
-    ProcessingInstruction = 7,
-    Comment = 8,
-    Document = 9
-};
+namespace Platform::Xml {
+Node& GetNode(const IXMLDOMNode& node);
+IXMLDOMNode& GetInterface(Node& node);
+}
 
-// The document tree. Operations throw _com_error; a missing node is a null pointer. A node keeps its document's memory
-// alive, may outlive the document object and may be moved into another document. One thread at a time works on
-// a document; reference counts are safe on any.
-class Y6_EXPORT IXMLDOMNode : public IUnknown
-{
+// The document tree. Operations throw _com_error; a missing node is a null pointer. A node keeps the tree around it and
+// its document alive and may be moved into another document. Several threads may read a document as long as none
+// changes it; references may be dropped on any.
+class Y6_EXPORT IXMLDOMNode : public IUnknown, protected Platform::Xml::Node {
 public:
     static constexpr GUID Iid = "2933bf80-7b36-11d2-b20e-00c04f983e60"_guid;
+
+    HRESULT QueryInterface(REFIID iid, void** object) final;
+    ULONG AddRef() final { return Hold(); }
+    ULONG Release() final { return Drop(); }
 
     EXmlNodeType nodeType() const;
     _bstr_t nodeName() const; // as written, with its prefix; "#text", "#document", ...
@@ -53,7 +48,8 @@ public:
     // All text below, joined; setting it replaces the children.
     _bstr_t text() const;
     void put_text(const _bstr_t& text);
-    // Parses again on its own: an inner element carries the namespace declarations it needs.
+    // Parses again on its own: an inner element carries the namespace declarations it needs. A character that XML
+    // cannot hold is written as '?'.
     _bstr_t xml() const;
 
     IXMLDOMDocument2Ptr ownerDocument() const; // null for a document
@@ -76,16 +72,21 @@ public:
     IXMLDOMNodePtr cloneNode(bool deep) const;
 
     // The query dialect: positions from 0, a group as a step, prefixes from SelectionNamespaces or else as written.
-    // Nodes come in document order, once each. The list is a snapshot. A malformed query throws.
+    // Nodes come in document order, once each. The list is a snapshot. A malformed query throws. A text from outside
+    // goes into a query through Platform::QuoteForQuery.
     IXMLDOMNodePtr selectSingleNode(const _bstr_t& query) const;
     IXMLDOMNodeListPtr selectNodes(const _bstr_t& query) const;
 
 protected:
+    using Platform::Xml::Node::Node;
     ~IXMLDOMNode() = default;
+
+private:
+    friend Platform::Xml::Node& Platform::Xml::GetNode(const IXMLDOMNode& node);
+    friend IXMLDOMNode& Platform::Xml::GetInterface(Platform::Xml::Node& node);
 };
 
-class Y6_EXPORT IXMLDOMElement : public IXMLDOMNode
-{
+class Y6_EXPORT IXMLDOMElement : public IXMLDOMNode {
 public:
     static constexpr GUID Iid = "2933bf86-7b36-11d2-b20e-00c04f983e60"_guid;
 
@@ -95,11 +96,11 @@ public:
     void removeAttribute(const _bstr_t& name); // a missing one is no error
 
 protected:
+    using IXMLDOMNode::IXMLDOMNode;
     ~IXMLDOMElement() = default;
 };
 
-class Y6_EXPORT IXMLDOMNodeList : public IUnknown
-{
+class Y6_EXPORT IXMLDOMNodeList : public IUnknown {
 public:
     static constexpr GUID Iid = "2933bf82-7b36-11d2-b20e-00c04f983e60"_guid;
 
@@ -113,8 +114,7 @@ protected:
 };
 
 // An element's attributes, live, with its namespace declarations, in the order of writing.
-class Y6_EXPORT IXMLDOMNamedNodeMap : public IUnknown
-{
+class Y6_EXPORT IXMLDOMNamedNodeMap : public IUnknown {
 public:
     static constexpr GUID Iid = "2933bf83-7b36-11d2-b20e-00c04f983e60"_guid;
 
@@ -128,8 +128,7 @@ protected:
     ~IXMLDOMNamedNodeMap() = default;
 };
 
-class Y6_EXPORT IXMLDOMParseError : public IUnknown
-{
+class Y6_EXPORT IXMLDOMParseError : public IUnknown {
 public:
     static constexpr GUID Iid = "3efaa426-272f-11d2-836f-0000f87a7782"_guid;
 
@@ -145,8 +144,7 @@ protected:
     ~IXMLDOMParseError() = default;
 };
 
-class Y6_EXPORT IXMLDOMDocument2 : public IXMLDOMNode
-{
+class Y6_EXPORT IXMLDOMDocument2 : public IXMLDOMNode {
 public:
     static constexpr GUID Iid = "2933bf95-7b36-11d2-b20e-00c04f983e60"_guid;
 
@@ -174,12 +172,12 @@ public:
     IXMLDOMNodePtr createNode(EXmlNodeType type, const _bstr_t& name, const _bstr_t& namespaceURI);
 
 protected:
+    using IXMLDOMNode::IXMLDOMNode;
     ~IXMLDOMDocument2() = default;
 };
 
 // Schemas by namespace; safe on any thread. Also the form in which a document lists its namespaces.
-class Y6_EXPORT IXMLDOMSchemaCollection : public IUnknown
-{
+class Y6_EXPORT IXMLDOMSchemaCollection : public IUnknown {
 public:
     static constexpr GUID Iid = "373984c8-b845-449b-91e7-45ac83036ade"_guid;
 
@@ -196,3 +194,10 @@ protected:
 // Null when memory runs out.
 Y6_EXPORT IXMLDOMDocument2Ptr CreateDomDocument();
 Y6_EXPORT IXMLDOMSchemaCollectionPtr CreateSchemaCache();
+
+namespace Platform {
+
+// A text in quotes, as a value to compare with in a query; whatever it holds, it stays one value.
+Y6_EXPORT _bstr_t QuoteForQuery(const _bstr_t& text);
+
+}

@@ -1,0 +1,363 @@
+#include "Platform/Xml/Loader.h"
+
+#include "Platform/Com/ComError.h"
+#include "Platform/Files/Files.h"
+#include "Platform/Xml/Validator.h"
+
+#include <expat.h>
+#include <iconv.h>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <climits>
+#include <cstring>
+#include <exception>
+#include <memory>
+#include <new>
+#include <string>
+
+namespace Platform::Xml {
+
+namespace {
+
+// Parse errors are told as this plus the parser's number.
+constexpr auto FirstParseError = static_cast<HRESULT>(0xC00CE500);
+constexpr std::size_t MaximumSourceText = 200;
+
+bool IsAscii(std::string_view text)
+{
+    return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<signed char>(c) >= 0; });
+}
+
+ParseFailure MakeFailure(HRESULT code, const _bstr_t& reason)
+{
+    ParseFailure failure;
+    failure.code = code;
+    failure.reason = reason;
+    return failure;
+}
+
+_bstr_t Widen(std::string_view text)
+{
+    if (!IsAscii(text))
+        return _bstr_t::FromUtf8(text);
+    BSTR wide = SysAllocStringLen(nullptr, text.size());
+    if (wide == nullptr)
+        throw std::bad_alloc();
+    std::copy(text.begin(), text.end(), wide);
+    return _bstr_t::Attach(wide);
+}
+
+std::string Narrow(std::u16string_view text)
+{
+    const auto isAscii = [](OLECHAR c) { return c < 0x80; };
+    std::string narrow;
+    narrow.reserve(text.size() + text.size() / 16);
+    while (!text.empty()) {
+        const auto plainEnd = std::find_if_not(text.begin(), text.end(), isAscii);
+        narrow.append(text.begin(), plainEnd);
+        const auto otherEnd = std::find_if(plainEnd, text.end(), isAscii);
+        if (otherEnd != plainEnd)
+            narrow += _bstr_t(std::u16string_view(plainEnd, otherEnd)).ToUtf8();
+        text.remove_prefix(static_cast<std::size_t>(otherEnd - text.begin()));
+    }
+    return narrow;
+}
+
+std::size_t CountUnits(std::string_view text) { return IsAscii(text) ? text.size() : _bstr_t::FromUtf8(text).length(); }
+
+// Documents repeat their names and short values, so the last ones are kept at hand by a simple key.
+template <class Value> class RecentTexts {
+public:
+    template <class Make> const Value& Get(std::string_view text, Make make)
+    {
+        Entry& entry = m_entries[GetKey(text)];
+        if (!entry.isSet || entry.text != text) {
+            entry.value = make(text);
+            entry.text = text;
+            entry.isSet = true;
+        }
+        return entry.value;
+    }
+
+private:
+    struct Entry {
+        std::string text;
+        Value value {};
+        bool isSet = false;
+    };
+
+    static std::size_t GetKey(std::string_view text)
+    {
+        std::uint32_t key = static_cast<std::uint32_t>(text.size());
+        for (const char character : text)
+            key = key * 31 + static_cast<unsigned char>(character);
+        return (key ^ (key >> 9)) % Size;
+    }
+
+    static constexpr std::size_t Size = 512;
+    std::array<Entry, Size> m_entries;
+};
+
+class Loader {
+public:
+    Loader(Document& document, const char* encoding);
+
+    ParseFailure Load(std::string_view text);
+
+private:
+    struct ParserDeleter {
+        void operator()(XML_Parser parser) const { XML_ParserFree(parser); }
+    };
+
+    // The parser is written in C: an exception waits in here until the parser has returned.
+    template <class Action> static void Run(void* loader, Action action)
+    {
+        auto& self = *static_cast<Loader*>(loader);
+        if (self.m_exception != nullptr || !self.m_refusal.empty())
+            return;
+        try {
+            action(self);
+        } catch (...) {
+            self.m_exception = std::current_exception();
+            XML_StopParser(self.m_parser.get(), XML_FALSE);
+        }
+    }
+    void Refuse(const _bstr_t& reason);
+    // Goes on when there is no problem.
+    void Check(const _bstr_t& problem);
+
+    void StartElement(const char* name, const char** attributes);
+    void EndElement();
+    void AddLeaf(EXmlNodeType type, const Name* name, std::string_view text);
+    void FinishText();
+    const Name* GetName(const char* name);
+    _bstr_t GetValue(std::string_view text);
+    ParseFailure DescribeFailure(std::string_view text);
+
+    std::unique_ptr<XML_ParserStruct, ParserDeleter> m_parser;
+    Document& m_document;
+    Node* m_parent;
+    int m_depth = 0;
+    std::string m_text;
+    _bstr_t m_refusal;
+    std::exception_ptr m_exception;
+    std::optional<Validator> m_validator;
+    RecentTexts<const Name*> m_names;
+    RecentTexts<_bstr_t> m_values;
+};
+
+// Eight-bit encodings alone: what else the C library would convert is not for texts from outside.
+int FindEncoding(void*, const char* name, XML_Encoding* encoding)
+{
+    const auto hasStart = [&](std::string_view start) { return strncasecmp(name, start.data(), start.size()) == 0; };
+    if (!hasStart("windows-125") && !hasStart("iso-8859-"))
+        return XML_STATUS_ERROR;
+    const iconv_t converter = iconv_open("UTF-32LE", name);
+    if (converter == reinterpret_cast<iconv_t>(-1))
+        return XML_STATUS_ERROR;
+    for (int code = 0; code < 256; ++code) {
+        char byte = static_cast<char>(code);
+        char32_t character = 0;
+        char* source = &byte;
+        char* target = reinterpret_cast<char*>(&character);
+        std::size_t sourceSize = 1;
+        std::size_t targetSize = sizeof(character);
+        const bool isKnown
+            = iconv(converter, &source, &sourceSize, &target, &targetSize) != static_cast<std::size_t>(-1);
+        encoding->map[code] = isKnown ? static_cast<int>(character) : -1;
+    }
+    iconv_close(converter);
+    encoding->convert = nullptr;
+    encoding->release = nullptr;
+    return XML_STATUS_OK;
+}
+
+Loader::Loader(Document& document, const char* encoding)
+    : m_parser(XML_ParserCreate(encoding))
+    , m_document(document)
+    , m_parent(&GetNode(document))
+{
+    XML_Parser parser = m_parser.get();
+    if (parser == nullptr)
+        throw std::bad_alloc();
+    if (const auto schemas = document.isValidating ? GetSchemas(document.schemaCache) : nullptr)
+        m_validator.emplace(schemas);
+    XML_SetUserData(parser, this);
+    XML_SetElementHandler(
+        parser,
+        [](void* loader, const char* name, const char** attributes) {
+            Run(loader, [&](Loader& self) { self.StartElement(name, attributes); });
+        },
+        [](void* loader, const char*) { Run(loader, [](Loader& self) { self.EndElement(); }); });
+    XML_SetCharacterDataHandler(parser, [](void* loader, const char* text, int length) {
+        Run(loader, [&](Loader& self) { self.m_text.append(text, static_cast<std::size_t>(length)); });
+    });
+    XML_SetCommentHandler(parser, [](void* loader, const char* text) {
+        Run(loader,
+            [&](Loader& self) { self.AddLeaf(EXmlNodeType::Comment, self.m_document.GetName(u"#comment"), text); });
+    });
+    XML_SetProcessingInstructionHandler(parser, [](void* loader, const char* target, const char* text) {
+        Run(loader,
+            [&](Loader& self) { self.AddLeaf(EXmlNodeType::ProcessingInstruction, self.GetName(target), text); });
+    });
+    XML_SetXmlDeclHandler(parser, [](void* loader, const char* version, const char*, int standalone) {
+        Run(loader, [&](Loader& self) {
+            self.m_document.declaration = u"version=\"" + Widen(version) + u"\"";
+            if (standalone >= 0)
+                self.m_document.declaration += standalone != 0 ? u" standalone=\"yes\"" : u" standalone=\"no\"";
+        });
+    });
+    // Entities, in the document or outside, can only come from here.
+    XML_SetStartDoctypeDeclHandler(parser, [](void* loader, const char*, const char*, const char*, int) {
+        Run(loader, [](Loader& self) { self.Refuse(u"A document type declaration is not allowed."); });
+    });
+    XML_SetUnknownEncodingHandler(parser, FindEncoding, nullptr);
+}
+
+ParseFailure Loader::Load(std::string_view text)
+{
+    if (text.size() > INT_MAX)
+        return MakeFailure(E_OUTOFMEMORY, u"The document is too long.");
+    const bool isGood
+        = XML_Parse(m_parser.get(), text.data(), static_cast<int>(text.size()), XML_TRUE) == XML_STATUS_OK;
+    if (m_exception != nullptr)
+        std::rethrow_exception(m_exception);
+    return isGood ? ParseFailure() : DescribeFailure(text);
+}
+
+void Loader::Refuse(const _bstr_t& reason)
+{
+    m_refusal = reason;
+    XML_StopParser(m_parser.get(), XML_FALSE);
+}
+
+void Loader::Check(const _bstr_t& problem)
+{
+    if (!problem.empty())
+        Refuse(problem);
+}
+
+void Loader::StartElement(const char* name, const char** attributes)
+{
+    FinishText();
+    if (++m_depth > MaximumDepth)
+        return Refuse(u"The elements stand too deep in each other.");
+    Node* element = CreateNode(m_document, EXmlNodeType::Element, GetName(name));
+    Link(*m_parent, *element);
+    for (; attributes[0] != nullptr; attributes += 2) {
+        Node* attribute = CreateNode(m_document, EXmlNodeType::Attribute, GetName(attributes[0]));
+        Link(*element, *attribute);
+        attribute->value = GetValue(attributes[1]);
+    }
+    m_parent = element;
+    if (m_validator)
+        Check(m_validator->Open(*element));
+}
+
+void Loader::EndElement()
+{
+    FinishText();
+    if (m_validator)
+        Check(m_validator->Close(*m_parent));
+    --m_depth;
+    m_parent = m_parent->Owner();
+}
+
+void Loader::AddLeaf(EXmlNodeType type, const Name* name, std::string_view text)
+{
+    FinishText();
+    Node* node = CreateNode(m_document, type, name);
+    Link(*m_parent, *node);
+    node->value = GetValue(text);
+}
+
+void Loader::FinishText()
+{
+    if (m_text.empty())
+        return;
+    const std::string text = std::exchange(m_text, {});
+    if (text.find_first_not_of(" \t\r\n") != text.npos)
+        AddLeaf(EXmlNodeType::Text, m_document.textName, text);
+}
+
+const Name* Loader::GetName(const char* name)
+{
+    return m_names.Get(name, [this](std::string_view text) { return m_document.GetName(Widen(text)); });
+}
+
+_bstr_t Loader::GetValue(std::string_view text) { return text.size() <= 15 ? m_values.Get(text, Widen) : Widen(text); }
+
+ParseFailure Loader::DescribeFailure(std::string_view text)
+{
+    XML_Parser parser = m_parser.get();
+    const XML_Error code = XML_GetErrorCode(parser);
+    ParseFailure failure;
+    failure.code = FirstParseError + static_cast<HRESULT>(code);
+    failure.reason = !m_refusal.empty() ? m_refusal : Widen(XML_ErrorString(code));
+    failure.line = static_cast<LONG>(XML_GetCurrentLineNumber(parser));
+    failure.position = static_cast<LONG>(XML_GetCurrentColumnNumber(parser)) + 1;
+    const XML_Index index = XML_GetCurrentByteIndex(parser);
+    const std::size_t place = std::min(static_cast<std::size_t>(std::max<XML_Index>(index, 0)), text.size());
+    failure.filePosition = static_cast<LONG>(CountUnits(text.substr(0, place)));
+    const std::size_t lineStart = text.substr(0, place).find_last_of("\r\n") + 1;
+    const std::size_t lineEnd = std::min(text.find_first_of("\r\n", place), text.size());
+    const std::size_t start = std::max(lineStart, place - std::min(place, MaximumSourceText / 2));
+    failure.sourceText = _bstr_t::FromUtf8(text.substr(start, std::min(lineEnd - start, MaximumSourceText)));
+    return failure;
+}
+
+std::string ReadAll(std::FILE& file)
+{
+    std::string text;
+    std::array<char, 65536> part;
+    while (const std::size_t size = std::fread(part.data(), 1, part.size(), &file))
+        text.append(part.data(), size);
+    return text;
+}
+
+}
+
+ParseFailure LoadText(Document& document, std::u16string_view text)
+{
+    // The text's units are known, whatever encoding it declares.
+    return Loader(document, "UTF-8").Load(Narrow(text));
+}
+
+ParseFailure LoadFile(Document& document, const _bstr_t& path)
+{
+    const auto close = [](std::FILE* opened) { std::fclose(opened); };
+    const std::unique_ptr<std::FILE, decltype(close)> file(OpenFile(path, "rb"));
+    ParseFailure failure;
+    if (file != nullptr)
+        failure = Loader(document, nullptr).Load(ReadAll(*file));
+    else if (errno == EACCES)
+        failure = MakeFailure(static_cast<HRESULT>(0x80070005), u"Access is denied.");
+    else
+        failure = MakeFailure(static_cast<HRESULT>(0x80070002), u"The file cannot be found.");
+    failure.url = path;
+    return failure;
+}
+
+bool IsName(std::u16string_view text)
+{
+    const auto isLetter = [](OLECHAR c) { return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || c == u'_'; };
+    const auto isLater
+        = [&](OLECHAR c) { return isLetter(c) || (c >= u'0' && c <= u'9') || c == u'-' || c == u'.' || c == u':'; };
+    const std::size_t colon = text.find(u':');
+    if (text.empty() || colon == 0 || colon == text.size() - 1 || colon != text.rfind(u':'))
+        return false;
+    if (isLetter(text[0]) && std::all_of(text.begin(), text.end(), isLater))
+        return true;
+    // Which other letters a name may have is for the parser to say.
+    if (std::any_of(text.begin(), text.end(), [&](OLECHAR c) { return c < 0x80 && !isLater(c); }))
+        return false;
+    const std::string element = "<" + Narrow(text) + "/>";
+    const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(
+        XML_ParserCreate("UTF-8"), XML_ParserFree);
+    return parser != nullptr
+        && XML_Parse(parser.get(), element.data(), static_cast<int>(element.size()), XML_TRUE) == XML_STATUS_OK;
+}
+
+}
