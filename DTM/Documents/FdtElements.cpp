@@ -2,26 +2,14 @@
 
 #include "DTM/Foundation/XMLUtilities.h"
 
-#include <algorithm>
-#include <string>
-
-namespace {
-
-bool IsIllegal(char16_t character)
-{
-    return character < u' ' && character != u'\t' && character != u'\n' && character != u'\r';
-}
-
-}
+#include <string_view>
+#include <utility>
 
 _bstr_t ToXmlText(const _bstr_t& text)
 {
     const std::u16string_view view = text.View();
-    if (std::none_of(view.begin(), view.end(), IsIllegal))
-        return text;
-    std::u16string legal(view.substr(0, view.find(u'\0')));
-    std::replace_if(legal.begin(), legal.end(), IsIllegal, u'?');
-    return legal;
+    const std::size_t length = view.find(u'\0');
+    return length == view.npos ? text : _bstr_t(view.substr(0, length));
 }
 
 void SetAttributes(const IXMLDOMElementPtr& element, std::initializer_list<SAttributeValue> attributes)

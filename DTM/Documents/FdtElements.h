@@ -12,8 +12,7 @@ struct SAttributeValue {
     _bstr_t value;
 };
 
-// The text as XML can carry it. Texts that come from the device end at their first zero character; other control
-// characters, which no parser accepts, become '?'.
+// Up to the first zero character: texts of the device are filled up with zeros, which no XML document can hold.
 _bstr_t ToXmlText(const _bstr_t& text);
 
 // Creates missing attributes and replaces present ones, with the values as ToXmlText gives them.
