@@ -173,7 +173,8 @@ template <class Sink> void Evaluation::Walk(const Path& path, const Node& contex
         if (!WalkAttributes(path, *start, top.steps, sink))
             return;
     }
-    if (top.next == nullptr || (top.steps & ~path.attributes) == 0)
+    // Attributes of descendants are met on the way down, too.
+    if (top.next == nullptr || ((top.steps & ~path.attributes) | top.descendants) == 0)
         return;
 
     std::vector<Level> levels;
@@ -199,7 +200,7 @@ template <class Sink> void Evaluation::Walk(const Path& path, const Node& contex
         const StepSet steps = descendants | match.children;
         if (!WalkAttributes(path, node, steps, sink))
             return;
-        if (node.firstChild != nullptr && (steps & ~path.attributes) != 0) {
+        if (node.firstChild != nullptr && ((steps & ~path.attributes) | descendants) != 0) {
             levels.push_back({ node.firstChild, steps, descendants });
             positions.resize(levels.size() * path.positionCount);
         }
