@@ -8,8 +8,8 @@ namespace {
 
 using Platform::Message;
 
-// Dispatches what is waiting. A quit message stays here until the whole wait is over, and is then posted again: it is
-// meant for the thread's own loop, and would end a wait at once if it went back earlier.
+// Dispatches the thread's messages. A quit message stays here until the whole wait is over, and is then posted again:
+// it is meant for the thread's own loop, and would end a wait at once if it went back earlier.
 class Pump {
 public:
     ~Pump()
@@ -19,14 +19,17 @@ public:
                 Platform::GetCurrentThreadId(), Platform::MessageQuit, m_quit->first, m_quit->second);
     }
 
-    void DispatchWaiting()
+    // False when nothing was waiting.
+    bool DispatchNext()
     {
-        for (Message message; Platform::PeekMessage(message);) {
-            if (message.number == Platform::MessageQuit)
-                m_quit = message;
-            else if (!IsInput(message))
-                Platform::DispatchMessage(message);
-        }
+        Message message;
+        if (!Platform::PeekMessage(message))
+            return false;
+        if (message.number == Platform::MessageQuit)
+            m_quit = message;
+        else if (!IsInput(message))
+            Platform::DispatchMessage(message);
+        return true;
     }
 
 private:
@@ -41,7 +44,11 @@ private:
 
 }
 
-void PumpMessagesExceptInput() { Pump().DispatchWaiting(); }
+void PumpMessagesExceptInput()
+{
+    Pump pump;
+    while (pump.DispatchNext()) { }
+}
 
 std::uint32_t WaitWithMessagePump(std::span<Platform::Waitable* const> objects, std::uint32_t milliseconds)
 {
@@ -52,7 +59,7 @@ std::uint32_t WaitWithMessagePump(std::span<Platform::Waitable* const> objects, 
         const std::uint32_t result = Platform::WaitForAnyOrMessage(objects, remaining);
         if (result != objects.size())
             return result;
-        pump.DispatchWaiting();
+        pump.DispatchNext(); // one at a time, so that messages without end cannot outlast the time
         if (milliseconds == Platform::Infinite)
             continue;
         const std::uint32_t elapsed = Platform::GetTickCount() - start;
