@@ -44,7 +44,7 @@ struct CPersistenceManager::StoredData {
     CDeviceType deviceType;
     std::optional<std::int32_t> dataSetState;
     std::optional<bool> isModifiedInDevice;
-    std::optional<CRepository> repository;
+    ComPtr<IStream> repository; // a copy of its part of the stream
     std::vector<_bstr_t> objects;
 };
 
@@ -189,8 +189,13 @@ CPersistenceManager::StoredData CPersistenceManager::Read(const ComPtr<IStream>&
         data.dataSetState = static_cast<std::int32_t>(wrapper.ReadDWORD());
     if (version >= 3)
         data.isModifiedInDevice = wrapper.ReadDWORD() != 0;
-    if (version >= 4)
-        data.repository.emplace(m_repository).Load(wrapper);
+    if (version >= 4) {
+        CRepository repository;
+        repository.Load(wrapper);
+        data.repository = CStreamWrapper::CreateMemoryStream();
+        CStreamWrapper copy(data.repository);
+        repository.Save(copy);
+    }
 
     const auto readObject = [&] { data.objects.push_back(wrapper.ReadString()); };
     if (version == 0) {
@@ -222,8 +227,11 @@ void CPersistenceManager::Apply(const StoredData& data)
         m_status->SetDataSetState(*data.dataSetState);
     if (data.isModifiedInDevice)
         m_status->SetIsModifiedInDevice(*data.isModifiedInDevice);
-    if (data.repository)
-        m_repository = *data.repository;
+    if (data.repository) {
+        CStreamWrapper copy(data.repository);
+        copy.RestoreSeekPointer(); // to its start
+        m_repository.Load(copy);
+    }
     m_isDirty = isReload;
 }
 
