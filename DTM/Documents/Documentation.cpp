@@ -45,13 +45,15 @@ IXMLDOMNodePtr Nest(std::initializer_list<IXMLDOMNodePtr> elements)
 void CDocumentation::Initialize(const _bstr_t& title, const _bstr_t& name, const _bstr_t& vendor,
     const _bstr_t& version, const _bstr_t& date, const _bstr_t& listName)
 {
-    m_document = GetXMLLoader().LoadFromString(Template, true, GetNullNamespaceManager());
+    m_document = GetXMLLoader().LoadFromString(Template, false, GetNullNamespaceManager());
     SetAttributes(m_document->selectSingleNode(u"/FDT"), { { u"title", title } });
     SetAttributes(m_document->selectSingleNode(u"/FDT/fdt:VersionInformation"),
         { { u"name", name }, { u"vendor", vendor }, { u"version", version }, { u"date", date } });
     m_list = m_document->selectSingleNode(u"/FDT/DocumentVariables");
     SetAttributes(m_list, { { u"fdt:name", listName } });
     m_variable.Reset();
+    // Only now: a schema may refuse the empty date of the template.
+    GetXMLLoader().Validate(HERE, m_document->xml(), true);
 }
 
 void CDocumentation::PushVariableList(const _bstr_t& name)
