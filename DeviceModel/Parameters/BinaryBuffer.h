@@ -41,6 +41,7 @@ public:
     void Write(std::size_t offset, std::span<const std::uint8_t> bytes);
     // Answers the offset of what was appended, as the typed forms do.
     std::size_t Append(std::span<const std::uint8_t> bytes);
+    std::size_t AppendZeros(std::size_t length);
 
     // The low bytes of a number, at most eight.
     std::uint64_t ReadNumber(std::size_t offset, std::size_t width) const;

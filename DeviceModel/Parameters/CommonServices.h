@@ -3,8 +3,6 @@
 #include "DeviceModel/Services/DeviceModelLogger.h"
 #include "DeviceModel/Services/LookupService.h"
 
-#include <memory>
-
 // What stores, factory and methods of a device model share.
 class ICommonServices {
 public:
@@ -16,13 +14,10 @@ public:
 
 class CCommonServices final : public ICommonServices {
 public:
-    CCommonServices();
-    ~CCommonServices() override;
-
-    IDeviceModelLogger& GetLogger() override { return *m_logger; }
-    INameLookup& GetLookupService() override { return *m_lookupService; }
+    IDeviceModelLogger& GetLogger() override { return m_logger; }
+    INameLookup& GetLookupService() override { return m_lookupService; }
 
 private:
-    std::unique_ptr<IDeviceModelLogger> m_logger;
-    std::unique_ptr<INameLookup> m_lookupService;
+    CDeviceModelLogger m_logger;
+    CLookupService m_lookupService;
 };

@@ -13,6 +13,7 @@ class CPrimitiveParameter;
 class CUpdaterBase;
 class IMenuBuilder;
 class IOperations;
+class SourceLocation;
 
 // The device methods that run around the use of a parameter.
 enum class EParameterAction : std::size_t { PreEdit, PostEdit, PreRead, PreWrite, PostRead, PostWrite };
@@ -85,8 +86,8 @@ public:
     void SetPostReadAction(std::int32_t methodId) { SetAction(EParameterAction::PostRead, methodId); }
     void SetPostWriteAction(std::int32_t methodId) { SetAction(EParameterAction::PostWrite, methodId); }
     // Run an edit action, if there is one. A failure is logged and answered with false.
-    bool ExecutePreEditAction() { return ExecuteEditAction(EParameterAction::PreEdit); }
-    bool ExecutePostEditAction() { return ExecuteEditAction(EParameterAction::PostEdit); }
+    bool ExecutePreEditAction();
+    bool ExecutePostEditAction();
 
     bool SetData(std::span<const std::uint8_t> bytes) override;
     std::uint32_t GetSize() const override { return m_value.GetSize(); }
@@ -99,7 +100,7 @@ public:
 
 protected:
     CPrimitiveParameter(
-        IVirtualMemory& store, std::uint32_t identifier, const _bstr_t& name, EValueType type, std::uint32_t size);
+        IVirtualMemory& store, std::uint32_t identifier, const _bstr_t& name, EValueType type, std::uint32_t size = 0);
 
 private:
     // What few parameters have.
@@ -115,7 +116,7 @@ private:
     Reactions& ChangeReactions();
     void SetAction(EParameterAction action, std::int32_t methodId);
     void SetEditAction(EParameterAction action, std::int32_t methodId, IOperations* executor);
-    bool ExecuteEditAction(EParameterAction action);
+    bool ExecuteEditAction(EParameterAction action, const SourceLocation& here);
     void LogFailedCheck() const;
 
     CValueWrapper m_value;

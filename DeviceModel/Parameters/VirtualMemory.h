@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DeviceModel/Parameters/ParameterStore.h"
+#include "DeviceModel/Services/DeviceModelLogger.h"
 
 class ICommonServices;
 
@@ -69,7 +70,8 @@ private:
     };
 
     CParameterBase* FindParameter(std::uint32_t identifier) const;
-    void LogParameter(const _bstr_t& text, const _bstr_t& detailsKey, std::uint32_t identifier) const;
+    void LogParameter(
+        EDeviceModelLogLevel level, const _bstr_t& text, const _bstr_t& detailsKey, std::uint32_t identifier) const;
     template <class Condition> std::vector<std::uint32_t> CollectPrimitiveIds(Condition condition) const;
 
     std::vector<Entry> m_parameters; // by identifier

@@ -12,5 +12,13 @@ public:
     virtual ~IDeviceModelLogger() = default;
 
     virtual void Log(EDeviceModelLogLevel level, const _bstr_t& text, const _bstr_t& details) = 0;
-    virtual void LogInfo(const _bstr_t& text, const _bstr_t& details) = 0;
+    void LogInfo(const _bstr_t& text, const _bstr_t& details) { Log(EDeviceModelLogLevel::Information, text, details); }
+};
+
+class CDeviceModelLogger final : public IDeviceModelLogger {
+public:
+    CDeviceModelLogger();
+    ~CDeviceModelLogger() override;
+
+    void Log(EDeviceModelLogLevel level, const _bstr_t& text, const _bstr_t& details) override;
 };

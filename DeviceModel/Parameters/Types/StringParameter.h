@@ -18,8 +18,8 @@ public:
     void ApplyDefault() override;
 
 private:
-    // The reason in the current language, or the empty text.
-    _bstr_t FindFault(std::u16string_view text) const;
+    // False with the reason in the current language.
+    bool CheckText(std::u16string_view text, _bstr_t& errorText) const;
 
     _bstr_t m_default;
     std::uint32_t m_length;

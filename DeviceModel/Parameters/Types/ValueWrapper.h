@@ -16,16 +16,15 @@ struct SValueForm;
 class CValueWrapper {
 public:
     // Reserves the value's place, all zeros, at the end of the store's buffer. Enumerations are numbers here.
-    CValueWrapper(IVirtualMemory& store, std::uint32_t parameterId, EValueType type, std::uint32_t size);
-    // For the types whose size is their own.
-    CValueWrapper(IVirtualMemory& store, std::uint32_t parameterId, EValueType type);
+    // Only strings need a size.
+    CValueWrapper(IVirtualMemory& store, std::uint32_t parameterId, EValueType type, std::uint32_t size = 0);
 
     bool IsNumeric() const;
     std::uint32_t GetSize() const { return m_size; }
 
     // The committed bytes, also while there is a working copy.
     std::span<const std::uint8_t> GetRawData() const;
-    // Writes both working copy and committed values, and reports nothing. Takes as many bytes as the value has.
+    // Writes both working copy and committed values, and reports nothing. Needs exactly the bytes of the value.
     void SetRawData(std::span<const std::uint8_t> bytes);
     // By the committed bytes.
     bool IsEqual(const CValueWrapper& other) const;
@@ -55,6 +54,11 @@ public:
     void SetFloat(float value);
     void SetDouble(double value);
 
+    // Whatever the number's type: truncated toward zero. Throws std::range_error beyond the limits of the type.
+    void SetAsDouble(double value);
+    double GetMinimum() const;
+    double GetMaximum() const;
+
     // The two fields of a time. Their setters always write and report.
     std::uint32_t GetTimeMilliseconds() const;
     void SetTimeMilliseconds(std::uint32_t value);
@@ -62,16 +66,14 @@ public:
     void SetTimeDays(std::uint16_t value);
 
 private:
+    std::uint64_t ReadBits(std::uint32_t position, std::uint32_t size) const;
+    void WriteBits(std::uint64_t bits, std::uint32_t position, std::uint32_t size);
     std::int64_t ReadInteger() const;
     double ReadReal() const;
-    void RequireGetter(std::uint32_t form) const;
-    template <class Number> void SetNumber(std::uint32_t form, Number value);
-    void SetInteger(std::int64_t value);
-    void SetReal(double value);
-    std::uint64_t ReadBits() const;
-    void WriteBits(std::uint64_t bits);
-    std::uint64_t ReadTimeField(std::uint32_t position, std::uint32_t size) const;
-    void WriteTimeField(std::uint64_t value, std::uint32_t position, std::uint32_t size);
+    template <class Number> Number Get(std::uint32_t access) const;
+    template <class Number> void Set(std::uint32_t access, Number value);
+    void StoreInteger(std::int64_t value);
+    void StoreReal(double value);
 
     IVirtualMemory& m_store;
     const SValueForm& m_form;
