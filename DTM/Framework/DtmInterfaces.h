@@ -5,6 +5,7 @@
 #include "Platform/Xml/Dom.h"
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 // How the parts of the DTM server see one DTM object. CDTMBase implements all of these.
@@ -136,6 +137,9 @@ enum class EFdtVersion : std::int32_t
     Fdt_1_2_1 = 1
 };
 
+// A change of state that the observers have not heard of yet: they are told when it is dropped, if not sooner.
+using CStateNotification = std::shared_ptr<void>;
+
 // The DTM's state, flags and identity. Any thread.
 class IDTMStatus
 {
@@ -143,6 +147,12 @@ public:
     virtual ~IDTMStatus() = default;
 
     virtual void SetState(EDtmState state, bool force, const _bstr_t& accompanyingText) = 0;
+    // The same for callers that hold a lock: observers call the frame, so the answer must be dropped outside of it.
+    [[nodiscard]] virtual CStateNotification ChangeState(EDtmState state, const _bstr_t& accompanyingText)
+    {
+        SetState(state, false, accompanyingText);
+        return nullptr;
+    }
     virtual void SetDataSetState(std::int32_t dataSetState) = 0; // FdtDataSetState, FdtEnumerations.h
     virtual void SetIsCommunicating(bool isCommunicating) = 0;
     virtual EDtmState GetState() const = 0;

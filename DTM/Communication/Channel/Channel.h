@@ -1,0 +1,96 @@
+#pragma once
+
+#include "DTM/Communication/Channel/ChannelCallback.h"
+#include "DTM/Foundation/BaseException.h"
+#include "Platform/Com/ComObject.h"
+#include "Platform/Fdt/Channel.h"
+#include "Platform/Xml/Dom.h"
+
+#include <cstdint>
+
+class CDTMBase;
+
+// A channel that the DTM offers the frame. It keeps its identity, its parameter document and its protocols; whatever
+// needs a bus or children goes on to the handler and the callback. Its tag and protection live in the DTM's data set.
+// The frame's thread.
+class CChannel final : public ComObject<IChannelConfiguration, IFdtChannel, IFdtChannelSubTopology,
+                           IFdtChannelSubTopology2, IFdtCommunication, IFdtFunctionBlockData, IFdtChannelScan> {
+public:
+    enum EFlags : std::uint32_t {
+        Communication = 1, // offers all interfaces
+        ModuleSlot = 2, // offers communication and function block data
+        ProcessValue = 4 // keeps the protection and the frame's own tag
+    };
+
+    CChannel();
+
+    // None is owned; the handler and the callback may be null. The context goes to the handler with every call.
+    void Initialize(std::uint32_t flags, CDTMBase* dtm, IChannelCommunicationHandler* handler,
+        CChannelCallbackBase* callback, std::int32_t context);
+
+    HRESULT SetParameterXML(BSTR document) override;
+    HRESULT GetParameterXML(BSTR* document) override;
+    HRESULT IsChannelProtected(VARIANT_BOOL* isProtected) override;
+    HRESULT GetChannelFlags(LONG* flags) override;
+    HRESULT GetChannelId(BSTR* id) override;
+    HRESULT SetChannelId(BSTR id) override;
+    HRESULT GetChannelTag(BSTR* tag) override;
+    HRESULT SetChannelTag(BSTR tag) override;
+    HRESULT GetSupportedProtocolsXML(BSTR* protocols) override;
+    HRESULT AddSupportedProtocol(BSTR protocolId, BSTR protocolName) override;
+    HRESULT Reserved1(BSTR, BSTR, BSTR, BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
+    HRESULT Reserved2(BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
+
+    HRESULT GetChannelPath(BSTR* path) override;
+    HRESULT GetChannelParameters(BSTR parameterPath, BSTR protocolId, BSTR* document) override;
+    HRESULT SetChannelParameters(BSTR parameterPath, BSTR protocolId, BSTR document, VARIANT_BOOL* result) override;
+
+    // The forwarded requests: ChannelForwarding.cpp
+    HRESULT Abort(BSTR communicationReference) override;
+    HRESULT ConnectRequest(
+        IFdtCommunicationEvents* events, BSTR invokeId, BSTR protocolId, BSTR request, VARIANT_BOOL* result) override;
+    HRESULT DisconnectRequest(BSTR invokeId, BSTR request, VARIANT_BOOL* result) override;
+    HRESULT TransactionRequest(BSTR invokeId, BSTR request, VARIANT_BOOL* result) override;
+    HRESULT GetSupportedProtocols(BSTR* protocols) override;
+    HRESULT SequenceBegin(BSTR sequence, VARIANT_BOOL* result) override;
+    HRESULT SequenceStart(BSTR communicationReference, VARIANT_BOOL* result) override;
+    HRESULT SequenceEnd(BSTR communicationReference, VARIANT_BOOL* result) override;
+
+    HRESULT ScanRequest(BSTR invokeId, VARIANT_BOOL* result) override;
+    HRESULT ValidateAddChild(BSTR childSystemTag, VARIANT_BOOL* result) override;
+    HRESULT ValidateRemoveChild(BSTR childSystemTag, VARIANT_BOOL* result) override;
+    HRESULT OnAddChild(BSTR childSystemTag) override;
+    HRESULT OnRemoveChild(BSTR childSystemTag) override;
+    HRESULT SetChildrenAddresses(BSTR deviceList, BSTR* changedList) override;
+
+    HRESULT ScanRequest(BSTR invokeId, BSTR request, VARIANT_BOOL* result) override;
+    HRESULT CancelAction(BSTR invokeId, VARIANT_BOOL* result) override;
+
+    HRESULT SelectFunctionBlock(BSTR functionBlock, VARIANT_BOOL* result) override;
+    HRESULT GetFunctionBlockData(BSTR functionBlock, BSTR* document) override;
+
+private:
+    void* Find(REFIID iid) override;
+
+    // The properties, by their names in the data set. Reading one that was never written throws.
+    _bstr_t ReadProperty(const OLECHAR* name) const;
+    void WriteProperty(const OLECHAR* name, const _bstr_t& value);
+    // Between the properties and a parameter document.
+    void ApplyChannelParameters(const IXMLDOMDocument2Ptr& document);
+    void WritePropertiesToDocument(const IXMLDOMDocument2Ptr& document) const;
+
+    bool IsProtocolSupported(const _bstr_t& protocolId);
+    _bstr_t MakeChannelParameters(const _bstr_t& protocolId);
+    void AcceptChannelParameters(const _bstr_t& protocolId, const _bstr_t& text);
+    bool RequiresSupportedProtocol(const IXMLDOMDocument2Ptr& childParameters);
+    IChannelCommunicationHandler& GetHandler(const SourceLocation& here) const; // throws 528 without one
+
+    std::uint32_t m_flags = Communication;
+    _bstr_t m_channelId;
+    CDTMBase* m_dtm = nullptr;
+    IChannelCommunicationHandler* m_handler = nullptr;
+    CChannelCallbackBase* m_callback = nullptr;
+    std::int32_t m_context = 0;
+    IXMLDOMDocument2Ptr m_parameters;
+    IXMLDOMDocument2Ptr m_protocols;
+};
