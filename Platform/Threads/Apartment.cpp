@@ -45,11 +45,11 @@ Apartment::Apartment(ThreadRecord& owner)
 HRESULT Apartment::Run(HRESULT (*function)(void* context), void* context)
 {
     ThreadRecord& caller = ThreadRecord::GetCurrent();
-    Platform::Call call { function, context, caller };
+    QueuedCall call { function, context, caller };
     if (caller.apartment.get() == this)
         return call.Run();
 
-    Lock lock(WaitLock);
+    Lock lock;
     if (m_owner == nullptr)
         return RPC_E_SERVER_DIED;
     m_owner->Queue(lock, call);
@@ -66,20 +66,20 @@ void Apartment::Post(std::function<void()> function)
 {
     if (GetCurrent() == this)
         return function();
-    Lock lock(WaitLock);
+    Lock lock;
     if (m_owner != nullptr)
         m_owner->Queue(lock, std::move(function));
 }
 
 bool Apartment::HasEnded() const
 {
-    const Lock lock(WaitLock);
+    const Lock lock;
     return m_owner == nullptr;
 }
 
 std::deque<std::function<void()>> Apartment::Close()
 {
-    const Lock lock(WaitLock);
+    const Lock lock;
     ThreadRecord* owner = std::exchange(m_owner, nullptr);
     owner->RefuseCalls();
     return std::exchange(owner->errands, {});

@@ -20,7 +20,7 @@ std::shared_ptr<Window> FindWindow(WindowId id)
 std::shared_ptr<Window> FindOwnWindow(WindowId id)
 {
     const ThreadRecord& thread = ThreadRecord::GetCurrent();
-    const Lock lock(WaitLock);
+    const Lock lock;
     std::shared_ptr<Window> window = FindWindow(id);
     return window && &window->thread == &thread ? window : nullptr;
 }
@@ -37,7 +37,7 @@ WindowId CreateHiddenWindow(WindowProcedure procedure, std::function<void()> onF
 {
     static WindowId lastId = 0; // guarded by the lock
     auto window = std::make_shared<Window>(ThreadRecord::GetCurrent(), std::move(procedure), std::move(onFinalMessage));
-    const Lock lock(WaitLock);
+    const Lock lock;
     GetDirectory().windows.emplace(++lastId, std::move(window));
     return lastId;
 }
@@ -47,7 +47,7 @@ bool DestroyHiddenWindow(WindowId id)
     const std::shared_ptr<Window> window = FindOwnWindow(id);
     if (!window)
         return false;
-    Lock lock(WaitLock);
+    Lock lock;
     GetDirectory().windows.erase(id);
     std::erase_if(window->thread.messages, [&](const Message& message) { return message.window == id; });
     lock.unlock();
@@ -58,13 +58,13 @@ bool DestroyHiddenWindow(WindowId id)
 
 bool IsWindow(WindowId id)
 {
-    const Lock lock(WaitLock);
+    const Lock lock;
     return FindWindow(id) != nullptr;
 }
 
 bool PostWindowMessage(WindowId id, std::uint32_t number, MessageParameter first, MessageParameter second)
 {
-    Lock lock(WaitLock);
+    Lock lock;
     const std::shared_ptr<Window> window = FindWindow(id);
     if (!window)
         return false;
@@ -93,7 +93,7 @@ MessageParameter SendWindowMessage(WindowId id, std::uint32_t number, MessagePar
 
 bool PostThreadMessage(std::uint32_t threadId, std::uint32_t number, MessageParameter first, MessageParameter second)
 {
-    Lock lock(WaitLock);
+    Lock lock;
     const auto& threads = GetDirectory().threads;
     const auto found = threads.find(threadId);
     if (found == threads.end())
@@ -105,7 +105,7 @@ bool PostThreadMessage(std::uint32_t threadId, std::uint32_t number, MessagePara
 bool PeekMessage(Message& message)
 {
     ThreadRecord& thread = ThreadRecord::GetCurrent();
-    Lock lock(WaitLock);
+    Lock lock;
     thread.Serve(lock);
     if (thread.messages.empty())
         return false;
@@ -134,7 +134,7 @@ void SetWakeUp(std::function<void()> wakeUp)
         next = std::make_shared<WakeUp>();
         next->function = wakeUp;
     }
-    Lock lock(WaitLock);
+    Lock lock;
     const std::shared_ptr<WakeUp> previous = std::exchange(thread.wakeUp, std::move(next));
     const bool isWaiting = thread.Has(CallsAndMessages);
     lock.unlock();
@@ -149,7 +149,7 @@ void SetWakeUp(std::function<void()> wakeUp)
 void DispatchWaiting()
 {
     const ThreadRecord& thread = ThreadRecord::GetCurrent();
-    Lock lock(WaitLock);
+    Lock lock;
     std::size_t count = std::max<std::size_t>(thread.messages.size(), 1);
     lock.unlock();
     Message message;

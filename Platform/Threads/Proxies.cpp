@@ -16,19 +16,16 @@ namespace Platform {
 
 namespace {
 
-// The interfaces of a proxy, and the object's pointer for each that was asked for.
+// A list of dual interfaces that one object has.
 template <class... Interfaces> class ProxyOf : public ComDetail::Part<Interfaces>... {
 protected:
     static constexpr std::array Iids { Interfaces::Iid... };
     static std::size_t IndexOf(REFIID iid) { return std::ranges::find(Iids, iid) - Iids.begin(); }
 
-    void* GetOwnInterface(std::size_t index)
+    void* GetInterface(std::size_t index)
     {
         return std::array<void*, sizeof...(Interfaces)> { static_cast<Interfaces*>(this)... }[index];
     }
-
-    // Set and used on the object's thread alone; other threads look whether it is set.
-    std::array<std::atomic<IUnknown*>, sizeof...(Interfaces)> m_objects {};
 };
 
 // An argument leaves the calling thread, and arrives on the object's. An interface is carried over; everything else is
@@ -60,7 +57,8 @@ template <std::derived_from<IUnknown> Interface> struct Arrived<Interface*> {
 
 }
 
-// The object's references are counted on its own thread alone.
+// The object's references are counted on its own thread alone. It is asked for its interfaces once, when it is first
+// handed out.
 class ObjectProxy final : public ProxyOf<IFdtContainer, IFdtTopology, IFdtActiveX, IFdtDialog, IDtmEvents, IDtmEvents2,
                               IDtmAuditTrailEvents, IFdtCommunication, IFdtCommunicationEvents,
                               IFdtCommunicationEvents2, IDtmActiveXControl, IUpdateUI> {
@@ -149,13 +147,11 @@ public:
 private:
     ObjectProxy(std::shared_ptr<Apartment> apartment, IUnknown* identity);
 
-    // Null when the object has been let go since.
+    // On the object's thread; null once it has been let go.
     template <class Interface> Interface* GetObject() const
     {
-        return static_cast<Interface*>(m_objects[IndexOf(Interface::Iid)].load());
+        return m_identity != nullptr ? static_cast<Interface*>(m_objects[IndexOf(Interface::Iid)]) : nullptr;
     }
-    // On the object's thread: asks it, and keeps what it answers.
-    HRESULT Fetch(std::size_t index);
     // Not when the last reference is gone: the object is being let go then.
     bool TryAddRef();
 
@@ -172,6 +168,7 @@ private:
 
     const std::shared_ptr<Apartment> m_apartment;
     IUnknown* m_identity; // on the object's thread only
+    std::array<IUnknown*, Iids.size()> m_objects {}; // null: the object lacks the interface; set once
     std::atomic<ULONG> m_references { 1 };
     std::shared_ptr<ObjectProxy> m_self; // as long as there are references
 };
@@ -181,6 +178,11 @@ ObjectProxy::ObjectProxy(std::shared_ptr<Apartment> apartment, IUnknown* identit
     , m_identity(identity)
 {
     m_identity->AddRef();
+    for (std::size_t i = 0; i < Iids.size(); ++i) {
+        void* object = nullptr;
+        if (SUCCEEDED(identity->QueryInterface(Iids[i], &object)))
+            m_objects[i] = static_cast<IUnknown*>(object);
+    }
 }
 
 ComPtr<ObjectProxy> ObjectProxy::FromInterface(IUnknown* object)
@@ -219,27 +221,17 @@ ULONG ObjectProxy::Release()
 
 void ObjectProxy::Disconnect()
 {
-    const auto entry = m_apartment->proxies.find(m_identity);
+    IUnknown* identity = std::exchange(m_identity, nullptr);
+    if (identity == nullptr)
+        return;
+    const auto entry = m_apartment->proxies.find(identity);
     if (entry != m_apartment->proxies.end() && entry->second.get() == this)
         m_apartment->proxies.erase(entry);
-    for (std::atomic<IUnknown*>& object : m_objects) {
-        if (IUnknown* held = object.exchange(nullptr))
-            held->Release();
+    for (IUnknown* object : m_objects) {
+        if (object != nullptr)
+            object->Release();
     }
-    if (IUnknown* identity = std::exchange(m_identity, nullptr))
-        identity->Release();
-}
-
-HRESULT ObjectProxy::Fetch(std::size_t index)
-{
-    if (m_objects[index] != nullptr)
-        return S_OK;
-    void* object = nullptr;
-    const HRESULT result
-        = m_identity != nullptr ? m_identity->QueryInterface(Iids[index], &object) : RPC_E_DISCONNECTED;
-    if (SUCCEEDED(result))
-        m_objects[index] = static_cast<IUnknown*>(object);
-    return result;
+    identity->Release();
 }
 
 HRESULT ObjectProxy::QueryInterface(REFIID iid, void** object)
@@ -247,21 +239,15 @@ HRESULT ObjectProxy::QueryInterface(REFIID iid, void** object)
     if (object == nullptr)
         return E_POINTER;
     *object = nullptr;
-    if (iid == Iid) {
+    const std::size_t index = IndexOf(iid);
+    if (iid == Iid)
         *object = this;
-    } else if (iid == IUnknown::Iid || iid == IDispatch::Iid) { // whatever crosses threads is dual
-        *object = GetOwnInterface(0);
-    } else {
-        const std::size_t index = IndexOf(iid);
-        if (index == Iids.size())
-            return E_NOINTERFACE;
-        if (m_objects[index] == nullptr) {
-            const HRESULT result = m_apartment->Call([&] { return Fetch(index); });
-            if (FAILED(result))
-                return result;
-        }
-        *object = GetOwnInterface(index);
-    }
+    else if (iid == IUnknown::Iid || iid == IDispatch::Iid) // whatever crosses threads is dual
+        *object = GetInterface(0);
+    else if (index < Iids.size() && m_objects[index] != nullptr)
+        *object = GetInterface(index);
+    else
+        return E_NOINTERFACE;
     AddRef();
     return S_OK;
 }
@@ -296,29 +282,21 @@ HRESULT ExportInterface(IUnknown* object, REFIID iid, ComPtr<IUnknown>& exported
     exported.Reset();
     if (object == nullptr)
         return S_OK;
-    void* offered = nullptr;
-    HRESULT result = object->QueryInterface(iid, &offered);
+    ComPtr<IUnknown> offered;
+    HRESULT result = object->QueryInterface(iid, reinterpret_cast<void**>(offered.GetAddress()));
     if (FAILED(result))
         return result;
-    const auto held = ComPtr<IUnknown>::Attach(static_cast<IUnknown*>(offered));
-    if (ObjectProxy::FromInterface(object)) {
-        exported = held;
-        return S_OK;
+    ComPtr<IUnknown> identity;
+    result = object->QueryInterface(IUnknown::Iid, reinterpret_cast<void**>(identity.GetAddress()));
+    if (FAILED(result) || ObjectProxy::FromInterface(object)) {
+        exported = identity;
+        return result;
     }
-
     const std::shared_ptr<Apartment> apartment = GetCurrentApartment();
     if (!apartment)
         return CO_E_NOTINITIALIZED;
-    ComPtr<IUnknown> identity;
-    result = object->QueryInterface(IUnknown::Iid, reinterpret_cast<void**>(identity.GetAddress()));
-    if (FAILED(result))
-        return result;
-    const ComPtr<ObjectProxy> proxy = ObjectProxy::Find(apartment, identity.Get());
-    // Here this costs no call; what has no proxy stays usable on this thread.
-    void* unused = nullptr;
-    if (SUCCEEDED(proxy->QueryInterface(iid, &unused)))
-        proxy->Release();
-    return proxy->QueryInterface(IUnknown::Iid, reinterpret_cast<void**>(exported.GetAddress()));
+    return ObjectProxy::Find(apartment, identity.Get())
+        ->QueryInterface(IUnknown::Iid, reinterpret_cast<void**>(exported.GetAddress()));
 }
 
 HRESULT ImportInterface(IUnknown* exported, REFIID iid, void** object)
@@ -334,5 +312,4 @@ void DisconnectProxies(Apartment& apartment)
         proxy->Disconnect();
     }
 }
-
 }

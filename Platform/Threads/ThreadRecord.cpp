@@ -7,12 +7,24 @@
 
 namespace Platform {
 
-constinit std::mutex WaitLock;
-
 Directory& GetDirectory()
 {
     static Directory& directory = *std::make_unique<Directory>().release();
     return directory;
+}
+
+void Lock::lock()
+{
+    static constinit std::mutex mutex;
+    m_lock = std::unique_lock(mutex);
+}
+
+void Lock::unlock()
+{
+    const std::shared_ptr<ThreadRecord> woken = std::exchange(GetDirectory().woken, nullptr);
+    m_lock.unlock();
+    if (woken)
+        woken->wake.notify_one();
 }
 
 Deadline DeadlineAfter(std::uint32_t milliseconds)
@@ -22,7 +34,7 @@ Deadline DeadlineAfter(std::uint32_t milliseconds)
     return std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
 }
 
-HRESULT Call::Run() const
+HRESULT QueuedCall::Run() const
 {
     try {
         return function(context);
@@ -31,7 +43,7 @@ HRESULT Call::Run() const
     }
 }
 
-void Call::Finish(HRESULT answer)
+void QueuedCall::Finish(HRESULT answer)
 {
     result = answer;
     isDone = true;
@@ -68,7 +80,7 @@ std::uint32_t GetNextThreadId()
 ThreadRecord::ThreadRecord()
     : id(GetNextThreadId())
 {
-    const Lock lock(WaitLock);
+    const Lock lock;
     GetDirectory().threads.emplace(id, this);
 }
 
@@ -89,20 +101,38 @@ void ThreadRecord::Adopt(std::shared_ptr<ThreadRecord> record)
     // The static objects of a process end after the main thread's own: this record stays until the process is gone.
     static std::vector<std::shared_ptr<ThreadRecord>>& lateRecords
         = *std::make_unique<std::vector<std::shared_ptr<ThreadRecord>>>().release();
-    const Lock lock(WaitLock);
+    const Lock lock;
     lateRecords.push_back(std::move(record));
 }
 
 bool ThreadRecord::Sleep(Lock& lock, EArrival arrival, const Deadline& deadline)
 {
+    isAsleep = true;
     sleepsFor = arrival;
-    bool isInTime = true;
-    if (deadline)
-        isInTime = wake.wait_until(lock, *deadline) == std::cv_status::no_timeout;
-    else
-        wake.wait(lock);
-    sleepsFor = Nothing;
-    return isInTime;
+    if (GetDirectory().woken) {
+        lock.unlock();
+        lock.lock();
+    }
+    while (isAsleep) {
+        if (!deadline) {
+            wake.wait(lock.m_lock);
+        } else if (wake.wait_until(lock.m_lock, *deadline) == std::cv_status::timeout && isAsleep) {
+            isAsleep = false;
+            return false;
+        }
+    }
+    return true;
+}
+
+void ThreadRecord::Wake()
+{
+    if (!std::exchange(isAsleep, false))
+        return;
+    std::shared_ptr<ThreadRecord>& woken = GetDirectory().woken;
+    // Rarely more than one: the others are notified at once.
+    if (woken)
+        woken->wake.notify_one();
+    woken = shared_from_this();
 }
 
 bool ThreadRecord::Has(EArrival arrival) const
@@ -128,7 +158,7 @@ void ThreadRecord::Arrived(Lock& lock, EArrival arrival)
     lock.lock();
 }
 
-void ThreadRecord::Queue(Lock& lock, Call& call)
+void ThreadRecord::Queue(Lock& lock, QueuedCall& call)
 {
     calls.push_back(&call);
     Arrived(lock, Calls);
@@ -156,7 +186,7 @@ void ThreadRecord::Serve(Lock& lock)
         lock.lock();
     }
     for (std::size_t count = calls.size(); count > 0 && !calls.empty(); --count) {
-        Call& call = *calls.front();
+        QueuedCall& call = *calls.front();
         calls.pop_front();
         runningCalls.push_back(&call);
         lock.unlock();
@@ -169,7 +199,7 @@ void ThreadRecord::Serve(Lock& lock)
 
 void ThreadRecord::RefuseCalls()
 {
-    for (Call* call : std::exchange(calls, {}))
+    for (QueuedCall* call : std::exchange(calls, {}))
         call->Finish(RPC_E_SERVER_DIED);
 }
 
@@ -178,7 +208,7 @@ void ThreadRecord::End()
     if (apartment)
         apartment->Abandon();
     std::vector<std::shared_ptr<Window>> windows;
-    Lock lock(WaitLock);
+    Lock lock;
     std::erase_if(GetDirectory().windows, [&](const auto& entry) {
         if (&entry.second->thread != this)
             return false;
@@ -190,7 +220,7 @@ void ThreadRecord::End()
 
     lock.lock();
     // The process ends from within these; they never go on.
-    for (Call* call : std::exchange(runningCalls, {}))
+    for (QueuedCall* call : std::exchange(runningCalls, {}))
         call->Finish(RPC_E_SERVER_DIED);
     for (Mutex* mutex : std::exchange(ownedMutexes, {}))
         mutex->Abandon();

@@ -16,10 +16,26 @@
 // The inside of this folder: what threads wait for, and how they are woken.
 namespace Platform {
 
-// Guards signals, waits, queues and everything else here that several threads touch. Held for moments only; nothing
-// outside is called under it.
-extern std::mutex WaitLock;
-using Lock = std::unique_lock<std::mutex>;
+// Guards signals, waits, queues and everything else here that several threads touch: the process has one such lock.
+// Held for moments only; nothing outside is called under it. A thread that was woken under it is notified after it is
+// left, so that it does not run into the lock.
+class Lock {
+public:
+    Lock() { lock(); }
+    ~Lock()
+    {
+        if (m_lock.owns_lock())
+            unlock();
+    }
+    Lock(const Lock&) = delete;
+    Lock& operator=(const Lock&) = delete;
+    void lock();
+    void unlock();
+
+private:
+    friend struct ThreadRecord;
+    std::unique_lock<std::mutex> m_lock;
+};
 
 using Deadline = std::optional<std::chrono::steady_clock::time_point>; // none: for ever
 Deadline DeadlineAfter(std::uint32_t milliseconds);
@@ -28,7 +44,7 @@ Deadline DeadlineAfter(std::uint32_t milliseconds);
 enum EArrival : std::uint8_t { Nothing = 0, Calls = 1, CallsAndMessages = 3 };
 
 // A function that another thread runs for a waiting one. Lives in the frame of the waiting caller.
-struct Call {
+struct QueuedCall {
     HRESULT (*const function)(void* context);
     void* const context;
     ThreadRecord& caller;
@@ -56,7 +72,7 @@ struct WakeUp {
 };
 
 // What the layer knows of a thread. Everything is guarded by the lock unless it says otherwise.
-struct ThreadRecord {
+struct ThreadRecord : std::enable_shared_from_this<ThreadRecord> {
     ThreadRecord();
     ThreadRecord(const ThreadRecord&) = delete;
     ThreadRecord& operator=(const ThreadRecord&) = delete;
@@ -65,14 +81,14 @@ struct ThreadRecord {
     // Makes a record the calling thread's; it ends with the thread.
     static void Adopt(std::shared_ptr<ThreadRecord> record);
 
-    // Sleeps until woken, which may be for nothing; false when the time is over.
+    // Sleeps until woken; false when the time is over.
     bool Sleep(Lock& lock, EArrival arrival, const Deadline& deadline);
-    void Wake() { wake.notify_one(); }
+    void Wake();
     bool Has(EArrival arrival) const;
 
     // Each wakes the thread. The lock is left for a moment when a toolkit has to be woken too; the thread may have
     // ended by then.
-    void Queue(Lock& lock, Call& call);
+    void Queue(Lock& lock, QueuedCall& call);
     void Queue(Lock& lock, const Message& message);
     void Queue(Lock& lock, std::function<void()> errand);
 
@@ -90,8 +106,8 @@ struct ThreadRecord {
     Thread* holder = nullptr;
     std::vector<Mutex*> ownedMutexes;
 
-    std::deque<Call*> calls;
-    std::vector<Call*> runningCalls;
+    std::deque<QueuedCall*> calls;
+    std::vector<QueuedCall*> runningCalls;
     std::deque<std::function<void()>> errands; // like calls, but nobody waits for them
     std::deque<Message> messages;
     std::shared_ptr<WakeUp> wakeUp;
@@ -103,7 +119,9 @@ struct ThreadRecord {
 private:
     void Arrived(Lock& lock, EArrival arrival);
 
+    friend class Lock;
     std::condition_variable wake;
+    bool isAsleep = false;
     EArrival sleepsFor = Nothing;
 };
 
@@ -111,6 +129,8 @@ private:
 struct Directory {
     std::map<std::uint32_t, ThreadRecord*> threads;
     std::map<WindowId, std::shared_ptr<Window>> windows;
+    // To be notified as soon as the lock is left.
+    std::shared_ptr<ThreadRecord> woken;
 };
 Directory& GetDirectory();
 

@@ -13,7 +13,7 @@ std::uint32_t Wait::ForAny(std::span<Waitable* const> objects, const Deadline& d
     if (std::ranges::find(objects, nullptr) != objects.end())
         return WaitFailed;
     Wait wait { ThreadRecord::GetCurrent(), objects, std::nullopt };
-    Lock lock(WaitLock);
+    Lock lock;
     const auto count = static_cast<std::uint32_t>(objects.size());
     for (std::uint32_t i = 0; i < count; ++i) {
         if (wait.Offer(i))
@@ -46,7 +46,7 @@ void Wait::Finish(std::uint32_t answer)
 
 Waitable::~Waitable()
 {
-    const Lock lock(WaitLock);
+    const Lock lock;
     while (!m_waiters.empty())
         m_waiters.front().wait->Finish(WaitFailed);
 }
@@ -64,14 +64,14 @@ Event::Event(EReset reset, bool isSignalled)
 
 void Event::Set()
 {
-    const Lock lock(WaitLock);
+    const Lock lock;
     m_isSignalled = true;
     WakeWaiting();
 }
 
 void Event::Reset()
 {
-    const Lock lock(WaitLock);
+    const Lock lock;
     m_isSignalled = false;
 }
 
@@ -85,7 +85,7 @@ bool Event::TryTake(ThreadRecord&)
 
 Mutex::~Mutex()
 {
-    const Lock lock(WaitLock);
+    const Lock lock;
     if (m_owner != nullptr)
         std::erase(m_owner->ownedMutexes, this);
 }
@@ -93,7 +93,7 @@ Mutex::~Mutex()
 bool Mutex::Release()
 {
     ThreadRecord& thread = ThreadRecord::GetCurrent();
-    const Lock lock(WaitLock);
+    const Lock lock;
     if (m_owner != &thread)
         return false;
     if (--m_depth == 0) {
@@ -140,13 +140,13 @@ std::unique_ptr<Thread> Thread::Start(std::function<std::uint32_t()> function)
 Thread::Thread(std::shared_ptr<ThreadRecord> record)
     : m_record(std::move(record))
 {
-    const Lock lock(WaitLock);
+    const Lock lock;
     m_record->holder = this;
 }
 
 Thread::~Thread()
 {
-    const Lock lock(WaitLock);
+    const Lock lock;
     m_record->holder = nullptr;
 }
 
@@ -196,7 +196,7 @@ std::uint32_t WaitAndServeCalls(std::span<Waitable* const> objects, std::uint32_
         const std::uint32_t result = Wait::ForAny(objects, deadline, Calls);
         if (result != objects.size())
             return result;
-        Lock lock(WaitLock);
+        Lock lock;
         thread.Serve(lock);
     }
 }

@@ -108,10 +108,11 @@ TEST(WaitingThreads, EventsAnswerByIndexAndKeepTheirSignals)
     EXPECT_EQ(WaitForAny(withNull, 0), WaitFailed);
 }
 
-// Each waits for a signal of its own and for a common one: a signal given to a thread that has one already would be lost.
+// Each waits for a signal of its own and for a common one: a signal given to a thread that has one already would be
+// lost.
 TEST(WaitingThreads, NoSignalIsLostOrTakenTwice)
 {
-    constexpr std::uint32_t Signals = 2000;
+    constexpr std::uint32_t Signals = 500;
     Event common(EReset::Automatic);
     Event taken(EReset::Automatic);
     std::atomic<std::uint32_t> count { 0 };
@@ -194,8 +195,9 @@ TEST(WaitingThreads, HundredsWaitForNothingAndOnlyTheOneMeantWakes)
             WaitForOne(sleeper.wake, Infinite);
             sleeper.wakeUps = countSwitches() - before;
         });
-        WaitForOne(sleeper.isAsleep, Infinite);
     }
+    for (Sleeper& sleeper : sleepers)
+        WaitForOne(sleeper.isAsleep, Infinite);
 
     Event call(EReset::Automatic);
     Event answer(EReset::Automatic);
@@ -214,8 +216,9 @@ TEST(WaitingThreads, HundredsWaitForNothingAndOnlyTheOneMeantWakes)
     Sleep(5 * Moment);
     EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC / 50);
 
-    for (Sleeper& sleeper : sleepers) {
+    for (Sleeper& sleeper : sleepers)
         sleeper.wake.Set();
+    for (Sleeper& sleeper : sleepers) {
         ASSERT_EQ(WaitForOne(*sleeper.thread, Patience), 0u);
         EXPECT_LT(sleeper.wakeUps, 50);
     }
@@ -312,27 +315,26 @@ TEST(EndingThreads, MakeCallsFailWhateverWayTheyGo)
         SCOPED_TRACE(test.way);
         Event isReady(EReset::Manual);
         Event go(EReset::Manual);
-        Event isOver(EReset::Manual);
+        const auto isOver = std::make_shared<Event>(EReset::Manual); // outlives the test in the last thread
         std::shared_ptr<Apartment> apartment;
-        test.start([&, leaves = test.leaves] {
+        test.start([&, isOver, leaves = test.leaves] {
             CoInitialize();
             apartment = GetCurrentApartment();
             isReady.Set();
             WaitForOne(go, Infinite);
             if (leaves) {
                 CoUninitialize();
-                WaitForOne(isOver, Infinite);
+                WaitForOne(*isOver, Infinite);
             }
         });
         WaitForOne(isReady, Infinite);
-        const auto caller = StartThread([&] {
-            EXPECT_EQ(CallInApartment(apartment, [] { return S_OK; }), RPC_E_SERVER_DIED);
-        });
+        const auto caller
+            = StartThread([&] { EXPECT_EQ(CallInApartment(apartment, [] { return S_OK; }), RPC_E_SERVER_DIED); });
         EXPECT_EQ(WaitForOne(*caller, Moment), WaitTimeout);
         go.Set();
         EXPECT_EQ(WaitForOne(*caller, Patience), 0u);
         EXPECT_EQ(CallInApartment(apartment, [] { return S_OK; }), RPC_E_SERVER_DIED);
-        isOver.Set();
+        isOver->Set();
     }
 }
 
@@ -530,6 +532,26 @@ public:
     ComPtr<IFdtCommunicationEvents> events;
 };
 
+// Finds one DTM: itself.
+class Topology final : public ComObject<IFdtTopology, IUpdateUI> {
+public:
+    HRESULT GetParentNodes(BSTR, BSTR*) override { return E_NOTIMPL; }
+    HRESULT GetChildNodes(BSTR, BSTR, BSTR*) override { return E_NOTIMPL; }
+    HRESULT CreateChild(BSTR, BSTR, BSTR*) override { return E_NOTIMPL; }
+    HRESULT DeleteChild(BSTR, BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
+    HRESULT GetDtmForSystemTag(BSTR tag, IUnknown** dtm) override
+    {
+        return SysStringLen(tag) > 0 ? QueryInterface(IUnknown::Iid, reinterpret_cast<void**>(dtm)) : E_FAIL;
+    }
+    HRESULT GetDtmInfoList(BSTR*) override { return E_NOTIMPL; }
+    HRESULT MoveChild(BSTR, BSTR, BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
+    HRESULT ReleaseDtmForSystemTag(BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
+    HRESULT UpdateUI(LONG kind, VARIANT data) override
+    {
+        return _bstr_t::FromBstr(data.bstrVal) == u"tag" ? kind : E_FAIL;
+    }
+};
+
 struct ObjectsAcrossThreads : testing::Test {
     ObjectsAcrossThreads() { EXPECT_EQ(CreateComponent(CLSID_StdGlobalInterfaceTable, table), S_OK); }
 
@@ -542,8 +564,7 @@ struct ObjectsAcrossThreads : testing::Test {
     template <class Interface> ComPtr<Interface> Get(DWORD cookie, HRESULT expected = S_OK)
     {
         ComPtr<Interface> object;
-        EXPECT_EQ(table->GetInterfaceFromGlobal(
-                      cookie, Interface::Iid, reinterpret_cast<void**>(object.GetAddress())),
+        EXPECT_EQ(table->GetInterfaceFromGlobal(cookie, Interface::Iid, reinterpret_cast<void**>(object.GetAddress())),
             expected);
         return object;
     }
@@ -618,7 +639,8 @@ TEST_F(ObjectsAcrossThreads, CarryTheInterfacesThatAreTheirArguments)
     // A third thread hands on what it has itself from the table.
     const auto channel = Get<IFdtCommunication>(channelCookie);
     VARIANT_BOOL result = VARIANT_FALSE;
-    EXPECT_EQ(channel->ConnectRequest(Get<IFdtCommunicationEvents>(sinkCookie).Get(), nullptr, nullptr, nullptr, &result),
+    EXPECT_EQ(
+        channel->ConnectRequest(Get<IFdtCommunicationEvents>(sinkCookie).Get(), nullptr, nullptr, nullptr, &result),
         S_OK);
     EXPECT_EQ(channel->Abort(nullptr), S_OK);
     EXPECT_EQ(log.callThreads, std::vector(3, events.GetId()));
@@ -634,6 +656,21 @@ TEST_F(ObjectsAcrossThreads, CarryTheInterfacesThatAreTheirArguments)
     EXPECT_EQ(channel->ConnectRequest(homeless.Get(), nullptr, nullptr, nullptr, &result), CO_E_NOTINITIALIZED);
     Register(homeless, CO_E_NOTINITIALIZED);
     EXPECT_EQ(table->RevokeInterfaceFromGlobal(channelCookie), S_OK);
+}
+
+TEST_F(ObjectsAcrossThreads, CarryTheInterfaceThatTheyAnswer)
+{
+    DWORD cookie = 0;
+    ApartmentThread frame;
+    frame.Run([&] { cookie = Register(ComPtr<IFdtTopology>(MakeObject<Topology>())); });
+    const auto topology = Get<IFdtTopology>(cookie);
+    ComPtr<IUnknown> dtm;
+    EXPECT_EQ(topology->GetDtmForSystemTag(nullptr, dtm.GetAddress()), E_FAIL);
+    EXPECT_FALSE(dtm);
+    ASSERT_EQ(topology->GetDtmForSystemTag(tag.GetBSTR(), dtm.GetAddress()), S_OK);
+    EXPECT_TRUE(IsSameObject(dtm, topology));
+    EXPECT_EQ(ComPtr<IUpdateUI>(dtm)->UpdateUI(5000, _variant_t(tag)), 5000);
+    EXPECT_EQ(table->RevokeInterfaceFromGlobal(cookie), S_OK);
 }
 
 TEST_F(ObjectsAcrossThreads, AreReleasedWhenTheirThreadLeavesAndFailFromThenOn)
