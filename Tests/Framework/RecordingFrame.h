@@ -17,6 +17,7 @@ public:
     HRESULT result = S_OK;
     VARIANT_BOOL answer = VARIANT_TRUE;
     _bstr_t text; // the answer of calls for one
+    _bstr_t schemaPath;
     ComPtr<IUnknown> dtm; // the only other one in the project
     std::set<GUID> missing; // interfaces that this frame lacks
     std::function<void(const std::string& call)> onCall;
@@ -27,7 +28,7 @@ public:
     HRESULT SaveRequest(BSTR tag, VARIANT_BOOL* out) override { return Answer(out, "SaveRequest", tag); }
     HRESULT LockDataSet(BSTR tag, VARIANT_BOOL* out) override { return Answer(out, "LockDataSet", tag); }
     HRESULT UnlockDataSet(BSTR tag, VARIANT_BOOL* out) override { return Answer(out, "UnlockDataSet", tag); }
-    HRESULT GetXMLSchemaPath(BSTR* path) override { *path = _bstr_t().Copy(); return S_OK; }
+    HRESULT GetXMLSchemaPath(BSTR* path) override { *path = schemaPath.Copy(); return S_OK; }
 
     HRESULT OnParameterChanged(BSTR tag, BSTR parameter) override { return Note("OnParameterChanged", tag, parameter); }
     HRESULT OnErrorMessage(BSTR tag, BSTR message) override { return Note("OnErrorMessage", tag, message); }
@@ -97,13 +98,14 @@ private:
     void* Find(REFIID iid) override { return missing.contains(iid) ? nullptr : ComObject::Find(iid); }
 };
 
-// A DTM without a device that accepts every device type.
+// A DTM without a device.
 class CTestDtm : public CDTMBase {
 public:
     std::function<void()> onInitNew;
     std::vector<std::int32_t> events;
+    bool supportsDeviceType = true;
 
-    bool Callback_IsDeviceTypeSupported(const CDeviceType&) override { return true; }
+    bool Callback_IsDeviceTypeSupported(const CDeviceType&) override { return supportsDeviceType; }
     void Callback_InitNew(const CDeviceType&) override
     {
         if (onInitNew)

@@ -10,7 +10,19 @@
 
 CDTMBase::CDTMBase() = default;
 
-CDTMBase::~CDTMBase() { GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, HERE, {}, {}); }
+CDTMBase::~CDTMBase()
+{
+    GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, HERE, {}, {});
+    CloseDecoupler();
+}
+
+void CDTMBase::CloseDecoupler()
+{
+    if (const auto decoupler = std::exchange(m_decoupler, nullptr)) {
+        decoupler->Detach();
+        decoupler->PostClose();
+    }
+}
 
 bool CDTMBase::Initialize(const void* module, const ComPtr<IUnknown>& outerObject)
 {
@@ -18,8 +30,6 @@ bool CDTMBase::Initialize(const void* module, const ComPtr<IUnknown>& outerObjec
     LogFailureOf(GetLogTag(), HERE, [&] {
         m_outerObject = outerObject;
         m_decoupler = CMessageDecoupler::Create(*this);
-        if (!m_decoupler)
-            throw CBaseException(HERE, ErrorCode::ObjectNotCreated, u"CMessageDecoupler");
         Callback_ConfigureLogging();
         const auto implementation = std::make_shared<CDTMBaseImpl>();
         ExchangeImplementation(implementation);
@@ -34,10 +44,7 @@ bool CDTMBase::Initialize(const void* module, const ComPtr<IUnknown>& outerObjec
     });
     if (!isInitialized) {
         Terminate();
-        if (const auto decoupler = std::exchange(m_decoupler, nullptr)) {
-            decoupler->Detach();
-            decoupler->PostClose();
-        }
+        CloseDecoupler();
         m_outerObject.Reset();
     }
     Trace(HERE);

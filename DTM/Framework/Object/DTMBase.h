@@ -137,6 +137,7 @@ public:
     _bstr_t CreateChild(const _bstr_t& channelName, const _bstr_t& childDescription) override;
 
     void SetState(EDtmState state, bool force, const _bstr_t& accompanyingText) override;
+    CStateNotification ChangeState(EDtmState state, const _bstr_t& accompanyingText) override;
     void SetDataSetState(std::int32_t dataSetState) override;
     void SetIsCommunicating(bool isCommunicating) override;
     EDtmState GetState() const override;
@@ -227,6 +228,8 @@ private:
     void OnDecoupledMessage(const _bstr_t& invokeId) override;
     void AsynchronousReleaseDTM() override;
 
+    // It tells this object nothing more.
+    void CloseDecoupler();
     void EnterEnvironment(CDTMBaseImpl& dtm, const _bstr_t& systemTag, const ComPtr<IFdtContainer>& container);
 
     // Calls an operation of the framework, or answers an empty value when there is none.

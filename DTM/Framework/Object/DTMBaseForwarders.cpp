@@ -104,6 +104,14 @@ void CDTMBase::SetState(EDtmState state, bool force, const _bstr_t& accompanying
 {
     Forward(&Impl::SetState, state, force, accompanyingText);
 }
+CStateNotification CDTMBase::ChangeState(EDtmState state, const _bstr_t& accompanyingText)
+{
+    const auto dtm = FindImplementation();
+    if (!dtm || dtm->GetState() == state)
+        return nullptr;
+    dtm->GetStateMachine().ChangeState(state, false, accompanyingText);
+    return { dtm.get(), [dtm](void*) { dtm->GetStateMachine().DeliverChanges(); } };
+}
 void CDTMBase::SetDataSetState(std::int32_t dataSetState) { Forward(&Impl::SetDataSetState, dataSetState); }
 void CDTMBase::SetIsCommunicating(bool isCommunicating) { Forward(&Impl::SetIsCommunicating, isCommunicating); }
 std::int32_t CDTMBase::GetDataSetState() const { return Forward(&Impl::GetDataSetState); }
