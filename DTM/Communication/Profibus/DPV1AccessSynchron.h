@@ -44,6 +44,7 @@ private:
     CCommunicationProvider& GetProvider(const SourceLocation& here) const;
     // Sends a request under a new invoke id and waits for a good answer.
     template <class Send> void Exchange(std::int32_t milliseconds, const Send& send);
+    void LowerVersion(const SchemaVersion& version);
 
     CCommunicationProvider* m_provider = nullptr;
     std::uint8_t m_busAddress = 0;

@@ -87,7 +87,6 @@ private:
     [[noreturn]] void RefuseSequence(const SourceLocation& here, ECondition condition) const;
     // Calls the parent; when it does not take the request, forgets it and throws.
     template <class Call> void Send(const SourceLocation& here, const _bstr_t& invokeId, const Call& call);
-    void DropPendingRequest(const _bstr_t& invokeId) noexcept;
 
     // All below under the lock.
     void CheckRequest(const SourceLocation& here, ECondition condition, EReference reference,
@@ -98,6 +97,8 @@ private:
     Requests::iterator FindPendingRequest(const _bstr_t& invokeId);
     void Answer(Requests::iterator request, const _bstr_t& response);
     void AbortAllPendingRequests();
+    // With it goes what a connect or disconnect had begun.
+    [[nodiscard]] CStateNotification DropPendingRequest(const _bstr_t& invokeId);
 
     mutable Platform::CriticalSection m_lock; // guards all below but what locks itself
     IDTMStatus* m_status = nullptr;

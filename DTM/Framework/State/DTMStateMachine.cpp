@@ -171,23 +171,28 @@ bool CDTMStateMachine::IsTransitionAllowed(EDtmState state) const { return IsNex
 
 void CDTMStateMachine::SetState(EDtmState state, bool force, const _bstr_t& accompanyingText)
 {
-    {
-        const std::lock_guard lock(m_lock);
-        if (!force && !IsNext(m_state, state))
-            throw CBaseException(HERE_AS("CDTMBase::SetState"), ErrorCode::InvalidStateTransition,
-                StateName(m_state) + u" -> " + StateName(state));
-        if (state == m_state)
-            return;
-        m_undelivered.push_back({ std::exchange(m_state, state), state, accompanyingText });
-        // Waiting for the other delivery could block for good: it may be waiting for this very call.
-        if (std::exchange(m_isDelivering, true))
-            return;
-    }
+    ChangeState(state, force, accompanyingText);
     DeliverChanges();
+}
+
+void CDTMStateMachine::ChangeState(EDtmState state, bool force, const _bstr_t& accompanyingText)
+{
+    const std::lock_guard lock(m_lock);
+    if (!force && !IsNext(m_state, state))
+        throw CBaseException(HERE_AS("CDTMBase::SetState"), ErrorCode::InvalidStateTransition,
+            StateName(m_state) + u" -> " + StateName(state));
+    if (state != m_state)
+        m_undelivered.push_back({ std::exchange(m_state, state), state, accompanyingText });
 }
 
 void CDTMStateMachine::DeliverChanges()
 {
+    {
+        // Waiting for another delivery could block for good: it may be waiting for this very call.
+        const std::lock_guard lock(m_lock);
+        if (std::exchange(m_isDelivering, true))
+            return;
+    }
     for (;;) {
         Change change;
         {

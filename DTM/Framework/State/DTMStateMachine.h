@@ -22,6 +22,9 @@ public:
     // the order they were made, on the thread that changes the state; one that comes while they are being told of
     // another is told after it, by the thread that is telling.
     void SetState(EDtmState state, bool force, const _bstr_t& accompanyingText);
+    // The two steps of SetState, for a caller that holds a lock during the first.
+    void ChangeState(EDtmState state, bool force, const _bstr_t& accompanyingText);
+    void DeliverChanges();
     bool IsConditionAllowed(ECondition condition) const;
     bool IsTransitionAllowed(EDtmState state) const;
     bool IsCommunicationSet() const { return IsCommunicationSetState(GetState()); }
@@ -33,8 +36,6 @@ private:
         EDtmState current;
         _bstr_t accompanyingText;
     };
-
-    void DeliverChanges();
 
     mutable Platform::CriticalSection m_lock; // guards all but the tracker; not held while observers run
     EDtmState m_state = EDtmState::Up;
