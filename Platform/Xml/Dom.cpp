@@ -187,10 +187,10 @@ template <class LoadInto> bool Load(Document& document, LoadInto loadInto)
 // The declarations as they would stand in an element.
 std::vector<SelectionPrefix> ReadSelectionPrefixes(const _bstr_t& declarations)
 {
-    Document holder;
-    Require(SUCCEEDED(LoadText(holder, u"<a " + declarations + u"/>").code));
+    const ComPtr<Document> holder(new Document());
+    Require(SUCCEEDED(LoadText(*holder, u"<a " + declarations + u"/>").code));
     std::vector<SelectionPrefix> prefixes;
-    for (const Node* attribute = GetNode(holder).firstChild->firstAttribute; attribute != nullptr;
+    for (const Node* attribute = GetNode(*holder).firstChild->firstAttribute; attribute != nullptr;
          attribute = attribute->next)
         if (attribute->name->isDeclaration && attribute->name->DeclaredPrefix() != nullptr)
             prefixes.push_back({ attribute->name->local->text, attribute->value });

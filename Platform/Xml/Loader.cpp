@@ -30,14 +30,6 @@ bool IsAscii(std::string_view text)
     return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<signed char>(c) >= 0; });
 }
 
-ParseFailure MakeFailure(HRESULT code, const _bstr_t& reason)
-{
-    ParseFailure failure;
-    failure.code = code;
-    failure.reason = reason;
-    return failure;
-}
-
 _bstr_t Widen(std::string_view text)
 {
     if (!IsAscii(text))
@@ -49,12 +41,25 @@ _bstr_t Widen(std::string_view text)
     return _bstr_t::Attach(wide);
 }
 
-std::string Narrow(std::u16string_view text)
+// Appends a text in UTF-8; a half of a surrogate pair becomes a replacement character.
+void AppendNarrow(std::u16string_view text, std::string& narrow)
 {
-    const auto isAscii = [](OLECHAR c) { return c < 0x80; };
-    std::string narrow;
-    narrow.reserve(text.size() + text.size() / 16);
+    constexpr std::size_t Block = 16; // a fixed count lets the compiler take the whole block at once
     while (!text.empty()) {
+        OLECHAR bits = 0;
+        std::array<char, Block> block;
+        if (text.size() >= Block) {
+            for (std::size_t i = 0; i < Block; ++i) {
+                bits |= text[i];
+                block[i] = static_cast<char>(text[i]);
+            }
+            if (bits < 0x80) {
+                narrow.append(block.data(), Block);
+                text.remove_prefix(Block);
+                continue;
+            }
+        }
+        const auto isAscii = [](OLECHAR c) { return c < 0x80; };
         const auto plainEnd = std::find_if_not(text.begin(), text.end(), isAscii);
         narrow.append(text.begin(), plainEnd);
         const auto otherEnd = std::find_if(plainEnd, text.end(), isAscii);
@@ -62,23 +67,26 @@ std::string Narrow(std::u16string_view text)
             narrow += _bstr_t(std::u16string_view(plainEnd, otherEnd)).ToUtf8();
         text.remove_prefix(static_cast<std::size_t>(otherEnd - text.begin()));
     }
-    return narrow;
 }
-
-std::size_t CountUnits(std::string_view text) { return IsAscii(text) ? text.size() : _bstr_t::FromUtf8(text).length(); }
 
 // Documents repeat their names and short values, so the last ones are kept at hand by a simple key.
 template <class Value> class RecentTexts {
 public:
     template <class Make> const Value& Get(std::string_view text, Make make)
     {
-        Entry& entry = m_entries[GetKey(text)];
-        if (!entry.isSet || entry.text != text) {
-            entry.value = make(text);
-            entry.text = text;
-            entry.isSet = true;
+        const std::size_t key = GetKey(text);
+        Entry* entry = nullptr;
+        for (std::size_t i = 0; i < 4; ++i) {
+            entry = &m_entries[(key + i) % m_entries.size()];
+            if (!entry->isSet)
+                break;
+            if (entry->text == text)
+                return entry->value;
         }
-        return entry.value;
+        entry->value = make(text);
+        entry->text = text;
+        entry->isSet = true;
+        return entry->value;
     }
 
 private:
@@ -90,21 +98,32 @@ private:
 
     static std::size_t GetKey(std::string_view text)
     {
-        std::uint32_t key = static_cast<std::uint32_t>(text.size());
-        for (const char character : text)
-            key = key * 31 + static_cast<unsigned char>(character);
-        return (key ^ (key >> 9)) % Size;
+        std::uint64_t start = 0;
+        std::uint64_t end = 0;
+        if (text.size() >= sizeof(start)) {
+            std::memcpy(&start, text.data(), sizeof(start));
+            std::memcpy(&end, text.data() + text.size() - sizeof(end), sizeof(end));
+        } else {
+            for (const char character : text)
+                start = start << 8 | static_cast<unsigned char>(character);
+        }
+        return ((start * 31 + end + text.size()) * 0x9E3779B97F4A7C15) >> (64 - KeyBits);
     }
 
-    static constexpr std::size_t Size = 512;
-    std::array<Entry, Size> m_entries;
+    static constexpr int KeyBits = 9;
+    std::array<Entry, std::size_t(1) << KeyBits> m_entries;
 };
 
 class Loader {
 public:
     Loader(Document& document, const char* encoding);
 
-    ParseFailure Load(std::string_view text);
+    // False when the document is refused; nothing more may follow then.
+    bool Read(std::string_view part, bool isLast);
+    // Without the place in the source.
+    ParseFailure GetFailure() const;
+    // In bytes of what was read.
+    std::size_t GetFailurePlace() const;
 
 private:
     struct ParserDeleter {
@@ -134,7 +153,6 @@ private:
     void FinishText();
     const Name* GetName(const char* name);
     _bstr_t GetValue(std::string_view text);
-    ParseFailure DescribeFailure(std::string_view text);
 
     std::unique_ptr<XML_ParserStruct, ParserDeleter> m_parser;
     Document& m_document;
@@ -216,15 +234,12 @@ Loader::Loader(Document& document, const char* encoding)
     XML_SetUnknownEncodingHandler(parser, FindEncoding, nullptr);
 }
 
-ParseFailure Loader::Load(std::string_view text)
+bool Loader::Read(std::string_view part, bool isLast)
 {
-    if (text.size() > INT_MAX)
-        return MakeFailure(E_OUTOFMEMORY, u"The document is too long.");
-    const bool isGood
-        = XML_Parse(m_parser.get(), text.data(), static_cast<int>(text.size()), XML_TRUE) == XML_STATUS_OK;
+    const bool isGood = XML_Parse(m_parser.get(), part.data(), static_cast<int>(part.size()), isLast) == XML_STATUS_OK;
     if (m_exception != nullptr)
         std::rethrow_exception(m_exception);
-    return isGood ? ParseFailure() : DescribeFailure(text);
+    return isGood;
 }
 
 void Loader::Refuse(const _bstr_t& reason)
@@ -289,40 +304,86 @@ const Name* Loader::GetName(const char* name)
 
 _bstr_t Loader::GetValue(std::string_view text) { return text.size() <= 15 ? m_values.Get(text, Widen) : Widen(text); }
 
-ParseFailure Loader::DescribeFailure(std::string_view text)
+ParseFailure Loader::GetFailure() const
 {
-    XML_Parser parser = m_parser.get();
-    const XML_Error code = XML_GetErrorCode(parser);
+    const XML_Error code = XML_GetErrorCode(m_parser.get());
     ParseFailure failure;
     failure.code = FirstParseError + static_cast<HRESULT>(code);
     failure.reason = !m_refusal.empty() ? m_refusal : Widen(XML_ErrorString(code));
-    failure.line = static_cast<LONG>(XML_GetCurrentLineNumber(parser));
-    failure.position = static_cast<LONG>(XML_GetCurrentColumnNumber(parser)) + 1;
-    const XML_Index index = XML_GetCurrentByteIndex(parser);
-    const std::size_t place = std::min(static_cast<std::size_t>(std::max<XML_Index>(index, 0)), text.size());
-    failure.filePosition = static_cast<LONG>(CountUnits(text.substr(0, place)));
-    const std::size_t lineStart = text.substr(0, place).find_last_of("\r\n") + 1;
-    const std::size_t lineEnd = std::min(text.find_first_of("\r\n", place), text.size());
-    const std::size_t start = std::max(lineStart, place - std::min(place, MaximumSourceText / 2));
-    failure.sourceText = _bstr_t::FromUtf8(text.substr(start, std::min(lineEnd - start, MaximumSourceText)));
+    failure.line = static_cast<LONG>(XML_GetCurrentLineNumber(m_parser.get()));
+    failure.position = static_cast<LONG>(XML_GetCurrentColumnNumber(m_parser.get())) + 1;
     return failure;
 }
 
-std::string ReadAll(std::FILE& file)
+std::size_t Loader::GetFailurePlace() const
 {
-    std::string text;
-    std::array<char, 65536> part;
-    while (const std::size_t size = std::fread(part.data(), 1, part.size(), &file))
-        text.append(part.data(), size);
-    return text;
+    return static_cast<std::size_t>(std::max<XML_Index>(XML_GetCurrentByteIndex(m_parser.get()), 0));
+}
+
+// The line around a place, or what of it lies near.
+template <class Character>
+std::basic_string_view<Character> GetSourceText(std::basic_string_view<Character> text, std::size_t place)
+{
+    constexpr Character LineEnds[] = { '\r', '\n', 0 };
+    const std::size_t lineStart = text.substr(0, place).find_last_of(LineEnds) + 1;
+    const std::size_t lineEnd = std::min(text.find_first_of(LineEnds, place), text.size());
+    const std::size_t start = std::max(lineStart, place - std::min(place, MaximumSourceText / 2));
+    return text.substr(start, std::min(lineEnd - start, MaximumSourceText));
+}
+
+// Where a place in a text's UTF-8 form lies in the text itself.
+std::size_t FindUnit(std::u16string_view text, std::size_t narrowPlace)
+{
+    std::size_t unit = 0;
+    for (std::size_t passed = 0; passed < narrowPlace && unit < text.size(); ++unit) {
+        const OLECHAR c = text[unit];
+        const bool isHalf = c >= 0xD800 && c <= 0xDFFF;
+        passed += c < 0x80 ? 1 : c < 0x800 || isHalf ? 2 : 3;
+    }
+    return unit;
+}
+
+// Keeps what was read, to tell where it went wrong.
+bool ReadFile(Loader& loader, std::FILE& file, std::string& text)
+{
+    std::array<char, 65536> piece;
+    while (true) {
+        const std::size_t size = std::fread(piece.data(), 1, piece.size(), &file);
+        text.append(piece.data(), size);
+        if (!loader.Read({ piece.data(), size }, size == 0))
+            return false;
+        if (size == 0)
+            return true;
+    }
 }
 
 }
 
 ParseFailure LoadText(Document& document, std::u16string_view text)
 {
-    // The text's units are known, whatever encoding it declares.
-    return Loader(document, "UTF-8").Load(Narrow(text));
+    // In pieces that stay in the processor's memory. The encoding is known, whatever the text declares.
+    constexpr std::size_t Piece = 16384;
+    Loader loader(document, "UTF-8");
+    std::string narrow;
+    std::u16string_view rest = text;
+    bool isLast = false;
+    while (!isLast) {
+        std::size_t size = std::min(Piece, rest.size());
+        isLast = size == rest.size();
+        if (!isLast && rest[size] >= 0xDC00 && rest[size] <= 0xDFFF)
+            --size;
+        narrow.clear();
+        AppendNarrow(rest.substr(0, size), narrow);
+        rest.remove_prefix(size);
+        if (loader.Read(narrow, isLast))
+            continue;
+        ParseFailure failure = loader.GetFailure();
+        const std::size_t place = FindUnit(text, loader.GetFailurePlace());
+        failure.filePosition = static_cast<LONG>(place);
+        failure.sourceText = GetSourceText(text, place);
+        return failure;
+    }
+    return {};
 }
 
 ParseFailure LoadFile(Document& document, const _bstr_t& path)
@@ -330,12 +391,20 @@ ParseFailure LoadFile(Document& document, const _bstr_t& path)
     const auto close = [](std::FILE* opened) { std::fclose(opened); };
     const std::unique_ptr<std::FILE, decltype(close)> file(OpenFile(path, "rb"));
     ParseFailure failure;
-    if (file != nullptr)
-        failure = Loader(document, nullptr).Load(ReadAll(*file));
-    else if (errno == EACCES)
-        failure = MakeFailure(static_cast<HRESULT>(0x80070005), u"Access is denied.");
-    else
-        failure = MakeFailure(static_cast<HRESULT>(0x80070002), u"The file cannot be found.");
+    if (file == nullptr) {
+        const bool isClosed = errno == EACCES;
+        failure.code = static_cast<HRESULT>(isClosed ? 0x80070005 : 0x80070002);
+        failure.reason = isClosed ? u"Access is denied." : u"The file cannot be found.";
+    } else {
+        std::string text;
+        Loader loader(document, nullptr);
+        if (ReadFile(loader, *file, text))
+            return {};
+        failure = loader.GetFailure();
+        const std::size_t place = std::min(loader.GetFailurePlace(), text.size());
+        failure.filePosition = static_cast<LONG>(place);
+        failure.sourceText = _bstr_t::FromUtf8(GetSourceText(std::string_view(text), place));
+    }
     failure.url = path;
     return failure;
 }
@@ -353,7 +422,9 @@ bool IsName(std::u16string_view text)
     // Which other letters a name may have is for the parser to say.
     if (std::any_of(text.begin(), text.end(), [&](OLECHAR c) { return c < 0x80 && !isLater(c); }))
         return false;
-    const std::string element = "<" + Narrow(text) + "/>";
+    std::string element = "<";
+    AppendNarrow(text, element);
+    element += "/>";
     const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(
         XML_ParserCreate("UTF-8"), XML_ParserFree);
     return parser != nullptr

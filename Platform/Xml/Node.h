@@ -54,6 +54,7 @@ struct Y6_EXPORT Node {
     std::unique_ptr<std::vector<Declaration>> declarations;
     EXmlNodeType type;
     bool hasNamespaceAttributes = false; // once true, stays so
+    std::uint8_t placeNumber = 0; // in the memory that it came from
 };
 
 }

@@ -1,6 +1,7 @@
 #include "Platform/Xml/Tree.h"
 
 #include <algorithm>
+#include <new>
 #include <utility>
 
 namespace Platform::Xml {
@@ -13,19 +14,36 @@ constexpr std::uint64_t OneMove = std::uint64_t(1) << 32;
 
 bool StandsNowhere(const Node* owner) { return owner == nullptr || owner->type == LooseNodes; }
 
-void Delete(Node& node)
+template <class Object> Node* Create(Document& document, EXmlNodeType type, const Name* name)
 {
-    IXMLDOMNode& object = GetInterface(node);
+    static_assert(sizeof(Object) <= NodeMemory::NodeSize);
+    const NodeMemory::Place place = document.memory.Allocate();
+    Node& node = GetNode(*new (place.memory) Object(type, name));
+    node.placeNumber = place.number;
+    return &node;
+}
+
+template <class Object> void Destroy(Node& node, NodeMemory::Return& freed)
+{
+    auto& object = static_cast<Object&>(GetInterface(node));
+    const NodeMemory::Place place { &object, node.placeNumber };
+    object.~Object();
+    freed.Add(place);
+}
+
+void Delete(Node& node, NodeMemory::Return& freed)
+{
     if (IsElement(node))
-        delete static_cast<Element*>(&object);
+        Destroy<Element>(node, freed);
     else if (node.type == EXmlNodeType::Document)
-        delete static_cast<Document*>(&object);
+        delete &static_cast<Document&>(GetInterface(node));
     else
-        delete static_cast<Leaf*>(&object);
+        Destroy<Leaf>(node, freed);
 }
 
 void DeleteTree(Node& top)
 {
+    NodeMemory::Return freed;
     Node* pending = &top;
     const auto addAll = [&](Node* first) {
         if (first == nullptr)
@@ -37,7 +55,7 @@ void DeleteTree(Node& top)
         Node* node = std::exchange(pending, pending->next);
         addAll(node->firstChild);
         addAll(node->firstAttribute);
-        Delete(*node);
+        Delete(*node, freed);
     }
 }
 
@@ -266,11 +284,8 @@ Node* FindAttribute(const Node& element, const Name* name)
 
 Node* CreateNode(Document& document, EXmlNodeType type, const Name* name)
 {
-    Node* node = nullptr;
-    if (type == EXmlNodeType::Element)
-        node = &GetNode(*new Element(type, name));
-    else
-        node = &GetNode(*new Leaf(type, name));
+    Node* node
+        = type == EXmlNodeType::Element ? Create<Element>(document, type, name) : Create<Leaf>(document, type, name);
     node->owner.store(&document.looseNodes, std::memory_order_relaxed);
     return node;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Xml/Dom.h"
+#include "Platform/Xml/NodeMemory.h"
 
 #include <string_view>
 #include <unordered_map>
@@ -54,6 +55,7 @@ public:
     const Name* GetName(std::u16string_view text);
     const Name* FindName(std::u16string_view text) const; // null when no node ever bore it
 
+    NodeMemory memory; // for its nodes; one that moves away stays where it lies
     Node looseNodes;
     const Name* textName;
     _bstr_t declaration; // what stands in <?xml ...?>; empty without one

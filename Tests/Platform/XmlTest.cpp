@@ -1,0 +1,318 @@
+#include "Platform/Com/ComError.h"
+#include "Platform/Files/Files.h"
+#include "Platform/Xml/Dom.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <thread>
+#include <vector>
+
+namespace {
+
+IXMLDOMDocument2Ptr Load(const _bstr_t& text)
+{
+    const IXMLDOMDocument2Ptr document = CreateDomDocument();
+    EXPECT_TRUE(document->loadXML(text)) << document->parseError()->reason();
+    return document;
+}
+
+std::u16string Repeat(std::u16string_view text, int count)
+{
+    std::u16string all;
+    for (int i = 0; i < count; ++i)
+        all += text;
+    return all;
+}
+
+class XmlFile : public testing::Test {
+protected:
+    ~XmlFile() override { std::filesystem::remove(m_path); }
+
+    bool Load(const std::string& bytes)
+    {
+        std::ofstream(m_path, std::ios::binary) << bytes;
+        return m_document->load(Platform::FromFileSystemPath(m_path));
+    }
+
+    const std::filesystem::path m_path
+        = std::filesystem::temp_directory_path() / ("XmlFile" + std::to_string(getpid()) + ".xml");
+    const IXMLDOMDocument2Ptr m_document = CreateDomDocument();
+};
+
+TEST(XmlLoad, KeepsWhatCountsAndDropsSpaceBetweenElements)
+{
+    const IXMLDOMDocument2Ptr document = Load(u"<?xml version='1.0' encoding='UTF-16'?>\n<a>\n\t<b x='1'  "
+                                              u"y='&lt;&#228;'/> <c> text <![CDATA[<&]]> </c>\n</a>\n");
+    EXPECT_EQ(document->xml(), u"<?xml version=\"1.0\"?><a><b x=\"1\" y=\"&lt;\u00e4\"/><c> text &lt;&amp; </c></a>");
+    const IXMLDOMElementPtr root = document->documentElement();
+    EXPECT_EQ(root->childNodes()->length(), 2);
+    EXPECT_EQ(root->lastChild()->text(), u" text <& ");
+    EXPECT_EQ(root->firstChild()->nodeValue().vt, VT_NULL);
+}
+
+TEST(XmlLoad, TellsWhereATextIsWrong)
+{
+    const IXMLDOMDocument2Ptr document = Load(u"<old/>");
+    EXPECT_FALSE(document->loadXML(u"<a>\n <b>\u00e4\U0001F600</c>\n</a>"));
+    const IXMLDOMParseErrorPtr error = document->parseError();
+    EXPECT_LT(error->errorCode(), 0);
+    EXPECT_EQ(error->line(), 2);
+    EXPECT_EQ(error->linepos(), 9);
+    EXPECT_EQ(error->filepos(), 13);
+    EXPECT_EQ(error->srcText(), u" <b>\u00e4\U0001F600</c>");
+    EXPECT_FALSE(error->reason().empty());
+    EXPECT_FALSE(document->documentElement()) << "neither the old tree nor a part of the new one stays";
+
+    EXPECT_TRUE(document->loadXML(u"<a/>"));
+    EXPECT_EQ(document->parseError()->errorCode(), 0);
+}
+
+TEST(XmlLoad, RefusesBadAndDangerousTextsQuickly)
+{
+    std::u16string bomb = u"<!DOCTYPE a [<!ENTITY e0 'lol'>";
+    for (int i = 1; i < 30; ++i) {
+        const std::u16string name = _bstr_t(std::to_string(i)).c_str();
+        const std::u16string before = _bstr_t(std::to_string(i - 1)).c_str();
+        bomb += u"<!ENTITY e" + name + u" '" + Repeat(u"&e" + before + u";", 10) + u"'>";
+    }
+    const std::u16string deep = Repeat(u"<a>", 10000) + Repeat(u"</a>", 10000);
+    const auto start = std::chrono::steady_clock::now();
+    const IXMLDOMDocument2Ptr document = CreateDomDocument();
+    for (const std::u16string& text : { std::u16string(), std::u16string(u"<a>"), std::u16string(u"<a b='1' b='2'/>"),
+             std::u16string(u"<a/><b/>"), std::u16string(u"<a>\x1</a>"), std::u16string(u"<a>&nothing;</a>"),
+             std::u16string(u"<!DOCTYPE a [<!ENTITY e SYSTEM 'file:///etc/passwd'>]><a>&e;</a>"),
+             std::u16string(u"<!DOCTYPE a SYSTEM 'http://localhost/a.dtd'><a/>"), bomb + u"]><a>&e29;</a>", deep }) {
+        EXPECT_FALSE(document->loadXML(text)) << _bstr_t(text.substr(0, 60));
+        EXPECT_NE(document->parseError()->errorCode(), 0);
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+    EXPECT_TRUE(document->loadXML(Repeat(u"<a>", 1000) + Repeat(u"</a>", 1000)));
+}
+
+TEST_F(XmlFile, IsReadInItsOwnEncoding)
+{
+    EXPECT_TRUE(Load("<?xml version='1.0' encoding='windows-1252'?><a b='\xe4\x80'/>"));
+    EXPECT_EQ(m_document->documentElement()->getAttribute(u"b").ToText(), u"\u00e4\u20ac");
+    EXPECT_TRUE(Load("\xef\xbb\xbf<a b='\xc3\xa4'/>"));
+    EXPECT_EQ(m_document->documentElement()->getAttribute(u"b").ToText(), u"\u00e4");
+    EXPECT_TRUE(Load(std::string("\xff\xfe<\0a\0/\0>\0", 10)));
+    EXPECT_FALSE(Load("<?xml version='1.0' encoding='ISO-2022-CN-EXT'?><a/>"));
+}
+
+TEST_F(XmlFile, ThatIsMissingIsAParseError)
+{
+    EXPECT_FALSE(m_document->load(Platform::FromFileSystemPath(m_path)));
+    EXPECT_EQ(static_cast<std::uint32_t>(m_document->parseError()->errorCode()), 0x80070002);
+    EXPECT_EQ(m_document->parseError()->url(), Platform::FromFileSystemPath(m_path));
+}
+
+TEST(XmlWrite, AnyTextComesBack)
+{
+    const IXMLDOMDocument2Ptr document = CreateDomDocument();
+    const IXMLDOMElementPtr root = document->createElement(u"a");
+    document->appendChild(root);
+    const _bstr_t text = u"<&>'\"]]>\t\r\n \u00e4\u20ac\U0001F600";
+    root->setAttribute(u"b", text);
+    root->put_text(text);
+    const IXMLDOMElementPtr again = Load(document->xml())->documentElement();
+    EXPECT_EQ(again->getAttribute(u"b").ToText(), text);
+    EXPECT_EQ(again->text(), text);
+    EXPECT_EQ(again->xml(), root->xml());
+
+    const OLECHAR impossible[] = { u'1', 0, 1, 0xFFFF, 0xD800, u'2', 0xDC00 };
+    root->setAttribute(u"b", _bstr_t(std::u16string_view(impossible, std::size(impossible))));
+    EXPECT_EQ(Load(document->xml())->documentElement()->getAttribute(u"b").ToText(), u"1????2?");
+}
+
+TEST(XmlWrite, InnerElementCarriesTheNamespacesItNeeds)
+{
+    const IXMLDOMDocument2Ptr document = Load(
+        u"<FDT xmlns='x:Info' xmlns:fdt='x:Types' xmlns:un='x:Unused'><Outer xmlns:fdt='x:Nearer'><fdt:Type a='1'>"
+        u"<Inner fdt:b='2'/></fdt:Type></Outer></FDT>");
+    const _bstr_t written = document->selectSingleNode(u"//fdt:Type")->xml();
+    EXPECT_EQ(written, u"<fdt:Type xmlns:fdt=\"x:Nearer\" xmlns=\"x:Info\" a=\"1\"><Inner fdt:b=\"2\"/></fdt:Type>");
+    EXPECT_EQ(Load(written)->xml(), written);
+
+    const IXMLDOMNodePtr copy = document->selectSingleNode(u"//fdt:Type")->cloneNode(true);
+    EXPECT_EQ(copy->xml(), written) << "also when it stands nowhere";
+}
+
+TEST(XmlWrite, NamesOfNewNodesMustBeNames)
+{
+    const IXMLDOMDocument2Ptr document = Load(u"<a/>");
+    for (const OLECHAR* name : { u"", u"1", u"a b", u"a>", u"a:", u":a", u"a:b:c", u"a='1' b", u"#text", u"\u20ac" }) {
+        EXPECT_THROW(document->createElement(name), _com_error) << _bstr_t(name);
+        EXPECT_THROW(document->documentElement()->setAttribute(name, u""), _com_error) << _bstr_t(name);
+    }
+    document->documentElement()->appendChild(document->createElement(u"Gr\u00f6\u00dfe"));
+    EXPECT_EQ(document->xml(), u"<a><Gr\u00f6\u00dfe/></a>");
+}
+
+TEST(XmlTree, PutsNodesWhereTheyAreWanted)
+{
+    const IXMLDOMDocument2Ptr document = Load(u"<a><b/><c/></a>");
+    const IXMLDOMElementPtr root = document->documentElement();
+    const IXMLDOMNodePtr b = root->firstChild();
+    const IXMLDOMNodePtr c = root->lastChild();
+    root->insertBefore(document->createElement(u"d"), b);
+    root->insertBefore(document->createElement(u"e"), c);
+    root->appendChild(b);
+    EXPECT_EQ(root->xml(), u"<a><d/><e/><c/><b/></a>");
+    root->insertBefore(c, c);
+    EXPECT_EQ(root->replaceChild(document->createTextNode(u"t"), c), c);
+    EXPECT_EQ(root->xml(), u"<a><d/><e/>t<b/></a>");
+    EXPECT_EQ(c->parentNode(), nullptr);
+    EXPECT_EQ(b->previousSibling()->text(), u"t");
+    EXPECT_EQ(b->previousSibling()->nextSibling(), b);
+    EXPECT_EQ(root->firstChild()->previousSibling(), nullptr);
+    b->appendChild(c);
+    EXPECT_THROW(c->appendChild(root), _com_error) << "below itself";
+    EXPECT_THROW(root->appendChild(root), _com_error);
+    EXPECT_THROW(root->appendChild(nullptr), _com_error);
+    EXPECT_THROW(root->removeChild(c), _com_error) << "not its child";
+    EXPECT_THROW(document->appendChild(document->createElement(u"second")), _com_error);
+    EXPECT_EQ(root->xml(), u"<a><d/><e/>t<b><c/></b></a>");
+    root->put_text(u"only");
+    EXPECT_EQ(root->xml(), u"<a>only</a>");
+    EXPECT_EQ(b->xml(), u"<b><c/></b>") << "what is held stays whole";
+}
+
+TEST(XmlTree, AttributesKeepTheirOrder)
+{
+    const IXMLDOMElementPtr element = Load(u"<a xmlns:p='x:p' b='1' c='2'/>")->documentElement();
+    element->setAttribute(u"p:d", 3);
+    element->setAttribute(u"b", u"4");
+    const IXMLDOMNodePtr c = element->ownerDocument()->createAttribute(u"c");
+    c->put_nodeValue(u"5");
+    const IXMLDOMNamedNodeMapPtr attributes = element->attributes();
+    const IXMLDOMNodePtr old = attributes->getNamedItem(u"c");
+    attributes->setNamedItem(c);
+    EXPECT_EQ(element->xml(), u"<a xmlns:p=\"x:p\" b=\"4\" c=\"5\" p:d=\"3\"/>");
+    EXPECT_EQ(old->text(), u"2");
+    ASSERT_EQ(attributes->length(), 4);
+    const IXMLDOMNodePtr d = attributes->item(3);
+    EXPECT_EQ(d->baseName() + u" " + d->prefix() + u" " + d->namespaceURI(), u"d p x:p");
+    EXPECT_EQ(attributes->item(4), nullptr);
+    element->removeAttribute(u"b");
+    element->removeAttribute(u"missing");
+    EXPECT_EQ(attributes->length(), 3);
+    EXPECT_EQ(element->getAttribute(u"b").vt, VT_NULL);
+}
+
+TEST(XmlTree, NodesMoveBetweenDocuments)
+{
+    const IXMLDOMDocument2Ptr target = Load(u"<FDT xmlns='x:State' xmlns:fdt='x:Types'><Transition/></FDT>");
+    IXMLDOMNodePtr error;
+    IXMLDOMNodePtr inner;
+    {
+        const IXMLDOMDocument2Ptr source
+            = Load(u"<FDT xmlns='x:Other' xmlns:fdt='x:Types'><fdt:Error tag='T'><Text/></fdt:Error><Rest/></FDT>");
+        error = source->selectSingleNode(u"//fdt:Error");
+        inner = error->firstChild();
+        target->selectSingleNode(u"//Transition")->appendChild(error);
+        EXPECT_EQ(source->xml(), u"<FDT xmlns=\"x:Other\" xmlns:fdt=\"x:Types\"><Rest/></FDT>");
+    }
+    EXPECT_EQ(target->selectSingleNode(u"//fdt:Error"), error);
+    EXPECT_EQ(target->selectSingleNode(u"//Text"), inner);
+    EXPECT_EQ(inner->ownerDocument(), target);
+    EXPECT_EQ(inner->namespaceURI(), u"x:Other");
+    EXPECT_EQ(target->xml(),
+        u"<FDT xmlns=\"x:State\" xmlns:fdt=\"x:Types\"><Transition><fdt:Error xmlns=\"x:Other\" tag=\"T\"><Text/>"
+        u"</fdt:Error></Transition></FDT>");
+}
+
+TEST(XmlTree, NewElementsTakeTheirNamespaceFromTheirPlaceOrTheirMaker)
+{
+    const IXMLDOMDocument2Ptr document = Load(u"<FDT xmlns='x:Functions' xmlns:app='x:App'/>");
+    const IXMLDOMElementPtr root = document->documentElement();
+    root->appendChild(document->createElement(u"app:Id"));
+    root->appendChild(document->createNode(EXmlNodeType::Element, u"Function", u"x:Functions"));
+    root->appendChild(document->createNode(EXmlNodeType::Element, u"Error", u"x:Types"));
+    EXPECT_EQ(root->firstChild()->namespaceURI(), u"x:App");
+    EXPECT_EQ(root->xml(),
+        u"<FDT xmlns=\"x:Functions\" xmlns:app=\"x:App\"><app:Id/><Function/><Error xmlns=\"x:Types\"/></FDT>");
+}
+
+TEST(XmlTree, HeldNodeKeepsTheTreeAroundIt)
+{
+    IXMLDOMNodePtr node = Load(u"<a><b><c/></b></a>")->selectSingleNode(u"//c");
+    EXPECT_EQ(node->parentNode()->parentNode()->xml(), u"<a><b><c/></b></a>");
+    EXPECT_EQ(node->ownerDocument()->documentElement()->nodeName(), u"a");
+    node = node->parentNode()->removeChild(node);
+    EXPECT_EQ(node->ownerDocument()->xml(), u"<a><b/></a>");
+    node = node->ownerDocument()->createElement(u"d");
+    EXPECT_EQ(node->ownerDocument()->documentElement()->nodeName(), u"a");
+}
+
+TEST(XmlTree, AnswersItsInterfaces)
+{
+    const IXMLDOMDocument2Ptr document = Load(u"<a b='1'>t</a>");
+    const IXMLDOMNodePtr root = document->documentElement();
+    EXPECT_TRUE(IXMLDOMElementPtr(root));
+    EXPECT_FALSE(IXMLDOMElementPtr(root->firstChild()));
+    EXPECT_FALSE(IXMLDOMElementPtr(IXMLDOMNodePtr(document)));
+    EXPECT_TRUE(IsSameObject(IXMLDOMDocument2Ptr(root->parentNode()), document));
+    EXPECT_FALSE(IXMLDOMDocument2Ptr(root));
+}
+
+TEST(XmlTree, TreesMadeByHandMayBeDeep)
+{
+    constexpr int Depth = 200000;
+    const IXMLDOMDocument2Ptr document = CreateDomDocument();
+    IXMLDOMNodePtr deepest = document;
+    for (int i = 0; i < Depth; ++i)
+        deepest = deepest->appendChild(document->createElement(u"a"));
+    deepest->put_text(u"t");
+    EXPECT_EQ(document->text(), u"t");
+    EXPECT_EQ(document->selectNodes(u"//a")->length(), Depth);
+    const IXMLDOMNodePtr copy = document->documentElement()->cloneNode(true);
+    EXPECT_EQ(copy->xml(), document->xml());
+}
+
+TEST(XmlTree, LongEditingFreesWhatItRemoves)
+{
+    const IXMLDOMDocument2Ptr document = Load(u"<a><b c='1'><d/></b></a>");
+    const IXMLDOMElementPtr root = document->documentElement();
+    // Each round would leave some hundred bytes: the process would grow by gigabytes.
+    const IXMLDOMNodePtr pattern = root->firstChild()->cloneNode(true);
+    for (int i = 0; i < 100000; ++i) {
+        root->removeChild(root->firstChild());
+        root->appendChild(pattern->cloneNode(true));
+    }
+    EXPECT_EQ(root->xml(), u"<a><b c=\"1\"><d/></b></a>");
+}
+
+// A list is walked and dropped on one thread while another moves the same nodes between documents.
+TEST(XmlTreeThreads, ReferencesMayBeDroppedOnAnyThread)
+{
+    const IXMLDOMDocument2Ptr documents[] = { Load(u"<a/>"), Load(u"<a/>") };
+    IXMLDOMNodePtr root = documents[0]->documentElement();
+    for (int i = 0; i < 50; ++i)
+        root->appendChild(documents[0]->createElement(u"b"))->appendChild(documents[0]->createElement(u"c"));
+    for (int round = 0; round < 100; ++round) {
+        IXMLDOMNodeListPtr held = root->selectNodes(u".//c");
+        std::thread other([list = std::move(held)]() mutable { list.Reset(); });
+        const IXMLDOMNodePtr target = documents[(round + 1) % 2]->documentElement();
+        while (const IXMLDOMNodePtr child = root->firstChild())
+            target->appendChild(child);
+        root = target;
+        other.join();
+    }
+    EXPECT_EQ(root->selectNodes(u"b/c")->length(), 50);
+}
+
+TEST(XmlDocument, ListsTheNamespacesItUses)
+{
+    EXPECT_FALSE(Load(u"<a/>")->namespaces());
+    const IXMLDOMSchemaCollectionPtr namespaces
+        = Load(u"<a xmlns='x:A' xmlns:b='x:B'><b:c xmlns:d='x:A'/></a>")->namespaces();
+    ASSERT_EQ(namespaces->length(), 2);
+    EXPECT_EQ(namespaces->namespaceURI(0) + namespaces->namespaceURI(1), u"x:Ax:B");
+}
+
+}
