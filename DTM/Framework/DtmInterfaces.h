@@ -254,7 +254,7 @@ public:
     virtual ~IChannelAdministration() = default;
 
     virtual void AddChannel(const _bstr_t& channelId, const ComPtr<IUnknown>& channel) = 0;
-    // The arguments go to CChannel::Initialize unchanged. Null when the channel cannot be created.
+    // The arguments are those of CChannel. Null without a DTM.
     virtual ComPtr<IFdtChannel> CreateChannel(std::uint32_t flags, CDTMBase* dtm, IChannelCommunicationHandler* handler,
         CChannelCallbackBase* callback, std::int32_t context) = 0;
     virtual ComPtr<IFdtChannelCollection> GetChannelCollection() = 0;

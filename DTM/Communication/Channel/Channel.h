@@ -9,6 +9,7 @@
 #include <cstdint>
 
 class CDTMBase;
+enum class ECondition : std::int32_t;
 
 // A channel that the DTM offers the frame. It keeps its identity, its parameter document and its protocols; whatever
 // needs a bus or children goes on to the handler and the callback. Its tag and protection live in the DTM's data set.
@@ -22,11 +23,10 @@ public:
         ProcessValue = 4 // keeps the protection and the frame's own tag
     };
 
-    CChannel();
-
-    // None is owned; the handler and the callback may be null. The context goes to the handler with every call.
-    void Initialize(std::uint32_t flags, CDTMBase* dtm, IChannelCommunicationHandler* handler,
-        CChannelCallbackBase* callback, std::int32_t context);
+    // None is owned; the DTM must outlive the channel, the handler and the callback may be null. The context goes to
+    // the handler with every call.
+    CChannel(std::uint32_t flags, CDTMBase& dtm, IChannelCommunicationHandler* handler, CChannelCallbackBase* callback,
+        std::int32_t context);
 
     HRESULT SetParameterXML(BSTR document) override;
     HRESULT GetParameterXML(BSTR* document) override;
@@ -72,25 +72,27 @@ public:
 private:
     void* Find(REFIID iid) override;
 
-    // The properties, by their names in the data set. Reading one that was never written throws.
+    // The channel's properties in the data set. Reading one that was never written throws.
     _bstr_t ReadProperty(const OLECHAR* name) const;
     void WriteProperty(const OLECHAR* name, const _bstr_t& value);
     // Between the properties and a parameter document.
-    void ApplyChannelParameters(const IXMLDOMDocument2Ptr& document);
-    void WritePropertiesToDocument(const IXMLDOMDocument2Ptr& document) const;
+    void StoreProperties(const IXMLDOMDocument2Ptr& document);
+    void FillDocument(const IXMLDOMDocument2Ptr& document) const;
 
-    bool IsProtocolSupported(const _bstr_t& protocolId);
+    bool IsProtocolSupported(const _bstr_t& protocolId) const;
     _bstr_t MakeChannelParameters(const _bstr_t& protocolId);
-    void AcceptChannelParameters(const _bstr_t& protocolId, const _bstr_t& text);
-    bool RequiresSupportedProtocol(const IXMLDOMDocument2Ptr& childParameters);
-    IChannelCommunicationHandler& GetHandler(const SourceLocation& here) const; // throws 528 without one
+    void TakeChannelParameters(const _bstr_t& protocolId, const _bstr_t& text);
 
-    std::uint32_t m_flags = Communication;
+    IChannelCommunicationHandler& GetHandler(const SourceLocation& here) const; // throws 528 without one
+    bool RequiresSupportedProtocol(const IXMLDOMDocument2Ptr& childParameters) const;
+    HRESULT TellOfChild(const SourceLocation& here, ECondition condition, BSTR childSystemTag, bool isAdded);
+
+    const std::uint32_t m_flags;
+    CDTMBase& m_dtm;
+    IChannelCommunicationHandler* const m_handler;
+    CChannelCallbackBase* const m_callback;
+    const std::int32_t m_context;
     _bstr_t m_channelId;
-    CDTMBase* m_dtm = nullptr;
-    IChannelCommunicationHandler* m_handler = nullptr;
-    CChannelCallbackBase* m_callback = nullptr;
-    std::int32_t m_context = 0;
     IXMLDOMDocument2Ptr m_parameters;
-    IXMLDOMDocument2Ptr m_protocols;
+    const IXMLDOMDocument2Ptr m_protocols;
 };

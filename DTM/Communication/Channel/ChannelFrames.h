@@ -7,17 +7,15 @@
 #include <optional>
 
 // The frames around the methods of a DTM's channel objects. They refuse a null out pointer with E_POINTER, check the
-// DTM's state if a condition is given, log any failure with the DTM's tag and answer S_OK all the same. The channel
-// belongs to the DTM, which may be missing in a channel that was never initialised.
+// DTM's state if a condition is given, log any failure with the DTM's tag and answer S_OK all the same.
 
 template <class Body>
 HRESULT RunChannelCall(
-    const CDTMBase* dtm, const SourceLocation& here, std::optional<ECondition> condition, const Body& body)
+    const CDTMBase& dtm, const SourceLocation& here, std::optional<ECondition> condition, const Body& body)
 {
-    const _bstr_t tag = dtm != nullptr ? dtm->GetTag() : _bstr_t();
-    LogFailureOf(tag, here, [&] {
-        if (condition && dtm != nullptr)
-            dtm->VerifyCondition(*condition);
+    LogFailureOf(dtm.GetTag(), here, [&] {
+        if (condition)
+            dtm.VerifyCondition(*condition);
         body();
     });
     return S_OK;
@@ -25,7 +23,7 @@ HRESULT RunChannelCall(
 
 // The body returns the answer; FALSE after a failure.
 template <class Body>
-HRESULT AnswerChannelCall(const CDTMBase* dtm, const SourceLocation& here, std::optional<ECondition> condition,
+HRESULT AnswerChannelCall(const CDTMBase& dtm, const SourceLocation& here, std::optional<ECondition> condition,
     VARIANT_BOOL* result, const Body& body)
 {
     if (result == nullptr)
@@ -36,7 +34,7 @@ HRESULT AnswerChannelCall(const CDTMBase* dtm, const SourceLocation& here, std::
 
 // The same for a text; empty after a failure.
 template <class Body>
-HRESULT AnswerChannelCall(const CDTMBase* dtm, const SourceLocation& here, std::optional<ECondition> condition,
+HRESULT AnswerChannelCall(const CDTMBase& dtm, const SourceLocation& here, std::optional<ECondition> condition,
     BSTR* result, const Body& body)
 {
     if (result == nullptr)

@@ -1,5 +1,6 @@
 #include "DTM/Framework/Object/DTMBase.h"
 
+#include "DTM/Communication/Channel/Channel.h"
 #include "DTM/Foundation/ErrorTexts.h"
 #include "DTM/Foundation/LanguageSupport.h"
 #include "DTM/Foundation/Logger.h"
@@ -178,8 +179,8 @@ void CDTMBase::RemoveAllChannels()
         CheckResult(channels->RemoveAll());
 }
 
-ComPtr<IFdtChannel> CDTMBase::CreateChannel(
-    std::uint32_t, CDTMBase*, IChannelCommunicationHandler*, CChannelCallbackBase*, std::int32_t)
+ComPtr<IFdtChannel> CDTMBase::CreateChannel(std::uint32_t flags, CDTMBase* dtm, IChannelCommunicationHandler* handler,
+    CChannelCallbackBase* callback, std::int32_t context)
 {
-    return nullptr; // this server has no channels of its own to offer yet
+    return dtm != nullptr ? MakeObject<CChannel>(flags, *dtm, handler, callback, context) : nullptr;
 }

@@ -1,0 +1,289 @@
+#include "DTM/Communication/Channel/Channel.h"
+
+#include "DTM/Communication/Channel/ChannelFrames.h"
+#include "DTM/Documents/FdtElements.h"
+#include "DTM/Foundation/ErrorTexts.h"
+#include "DTM/Foundation/Logger.h"
+#include "DTM/Foundation/Paths.h"
+#include "DTM/Foundation/StringUtilities.h"
+#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Framework/DataSet/PersistenceManager.h"
+
+#include <algorithm>
+
+namespace {
+
+// The failures that callers are told of, as results.
+constexpr HRESULT ToResult(std::uint16_t errorCode) { return static_cast<HRESULT>(0x80040000 | errorCode); }
+
+constexpr const OLECHAR* IdPath = u"/FDT/*/@fdt:id";
+
+// A property of the channel: its name in the data set, and its place in a parameter document.
+struct SProperty {
+    const OLECHAR* name;
+    const OLECHAR* path;
+};
+constexpr SProperty Tag { u"tag", u"/FDT/*/@fdt:tag" };
+// Only the channel of a process value keeps these.
+constexpr SProperty Protection { u"protectedByChannelAssignment", u"/FDT/*/@protectedByChannelAssignment" };
+constexpr SProperty FrameApplicationTag { u"frameApplicationTag", u"//@frameApplicationTag" };
+
+constexpr const OLECHAR* ParametersTemplate
+    = u"<?xml version='1.0'?><FDT xmlns='x-schema:FDTBasicChannelParameterSchema.xml' "
+      u"xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><FDTChannelType><fdt:VersionInformation name='' /></FDTChannelType>"
+      u"<FDTBasicChannel fdt:tag='CHANNEL_TAG' fdt:id='CHANNEL_ID' /></FDT>";
+constexpr const OLECHAR* ProtocolsTemplate
+    = u"<?xml version='1.0'?><FDT xmlns='x-schema:DTMProtocolsSchema.xml' xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
+      u"<fdt:BusCategories></fdt:BusCategories></FDT>";
+
+IXMLDOMDocument2Ptr LoadChannelParameters(const _bstr_t& text, bool validate)
+{
+    const IXMLDOMDocument2Ptr document = GetXMLLoader().LoadFromString(text, validate, GetNullNamespaceManager());
+    const _bstr_t tag = CXMLUtilities::GetNodeValue(document, Tag.path);
+    if (CStringUtilities::Contains(tag, u"/"))
+        throw CBaseException(HERE, ErrorCode::InvalidTagCharacter, tag);
+    return document;
+}
+
+}
+
+CChannel::CChannel(std::uint32_t flags, CDTMBase& dtm, IChannelCommunicationHandler* handler,
+    CChannelCallbackBase* callback, std::int32_t context)
+    : m_flags(flags)
+    , m_dtm(dtm)
+    , m_handler(handler)
+    , m_callback(callback)
+    , m_context(context)
+    , m_parameters(LoadChannelParameters(ParametersTemplate, false))
+    , m_protocols(GetXMLLoader().LoadFromString(ProtocolsTemplate, false, GetNullNamespaceManager()))
+{
+}
+
+void* CChannel::Find(REFIID iid)
+{
+    const bool isCommunication = iid == IFdtCommunication::Iid || iid == IFdtFunctionBlockData::Iid;
+    const bool isTopology
+        = iid == IFdtChannelSubTopology::Iid || iid == IFdtChannelSubTopology2::Iid || iid == IFdtChannelScan::Iid;
+    if ((isCommunication && (m_flags & (Communication | ModuleSlot)) == 0)
+        || (isTopology && (m_flags & Communication) == 0))
+        return nullptr;
+    return ComObject::Find(iid);
+}
+
+_bstr_t CChannel::ReadProperty(const OLECHAR* name) const
+{
+    return m_dtm.GetPersistenceManager()
+        .GetRepository()
+        .GetItem(u"ChannelProperty::" + m_channelId + u"::" + name)
+        .ToText();
+}
+
+void CChannel::WriteProperty(const OLECHAR* name, const _bstr_t& value)
+{
+    m_dtm.GetPersistenceManager().GetRepository().SetItem(
+        u"ChannelProperty::" + m_channelId + u"::" + name, _variant_t(value));
+}
+
+void CChannel::StoreProperties(const IXMLDOMDocument2Ptr& document)
+{
+    const _bstr_t tag = CXMLUtilities::GetNodeValue(document, Tag.path);
+    _bstr_t protection;
+    _bstr_t frameApplicationTag;
+    if ((m_flags & ProcessValue) != 0) {
+        protection = CXMLUtilities::GetNodeValue(document, Protection.path);
+        if (!protection.empty())
+            protection = CConversions::ToString(CConversions::ToBool(protection));
+        frameApplicationTag = CXMLUtilities::GetNodeValue(document, FrameApplicationTag.path);
+    }
+    WriteProperty(Tag.name, tag);
+    if (!protection.empty())
+        WriteProperty(Protection.name, protection);
+    if (!frameApplicationTag.empty())
+        WriteProperty(FrameApplicationTag.name, frameApplicationTag);
+}
+
+void CChannel::FillDocument(const IXMLDOMDocument2Ptr& document) const
+{
+    CXMLUtilities::SetNodeValue(document, IdPath, m_channelId);
+    CXMLUtilities::SetNodeValue(document, Tag.path, ReadProperty(Tag.name));
+    if ((m_flags & ProcessValue) == 0)
+        return;
+    for (const SProperty& property : { Protection, FrameApplicationTag }) {
+        // One that was never stored stays as the document has it.
+        CaptureFailure({}, [&] { CXMLUtilities::SetNodeValue(document, property.path, ReadProperty(property.name)); });
+    }
+}
+
+HRESULT CChannel::SetParameterXML(BSTR document)
+{
+    if (m_channelId.empty())
+        return ToResult(ErrorCode::NotInitialized);
+    VARIANT_BOOL isProtected = VARIANT_FALSE;
+    IsChannelProtected(&isProtected);
+    if (FromVariantBool(isProtected))
+        return ToResult(ErrorCode::ChannelProtected);
+    const bool isTaken = LogFailureOf(m_dtm.GetTag(), HERE, [&] {
+        const IXMLDOMDocument2Ptr parameters = LoadChannelParameters(_bstr_t::FromBstr(document), false);
+        StoreProperties(parameters);
+        m_parameters = parameters;
+    });
+    return isTaken ? S_OK : ToResult(ErrorCode::InvalidXmlFormat);
+}
+
+HRESULT CChannel::GetParameterXML(BSTR* document)
+{
+    if (document == nullptr)
+        return E_POINTER;
+    *document = nullptr;
+    if (m_channelId.empty())
+        return ToResult(ErrorCode::NotInitialized);
+    return RunChannelCall(m_dtm, HERE, {}, [&] {
+        FillDocument(m_parameters);
+        *document = m_parameters->xml().Copy();
+    });
+}
+
+HRESULT CChannel::IsChannelProtected(VARIANT_BOOL* isProtected)
+{
+    return AnswerChannelCall(m_dtm, HERE, {}, isProtected,
+        [&] { return (m_flags & ProcessValue) != 0 && CConversions::ToBool(ReadProperty(Protection.name)); });
+}
+
+HRESULT CChannel::GetChannelFlags(LONG* flags)
+{
+    if (flags == nullptr)
+        return E_POINTER;
+    *flags = static_cast<LONG>(m_flags);
+    return S_OK;
+}
+
+HRESULT CChannel::GetChannelId(BSTR* id)
+{
+    return AnswerChannelCall(m_dtm, HERE, {}, id, [&] { return m_channelId; });
+}
+
+HRESULT CChannel::SetChannelId(BSTR id)
+{
+    return RunChannelCall(m_dtm, HERE, {}, [&] {
+        const _bstr_t newId = _bstr_t::FromBstr(id);
+        if (newId == m_channelId)
+            return;
+        if (!m_channelId.empty()) {
+            GetLogger().Log(LOG_LEVEL_WARNING, m_dtm.GetTag(), HERE, u"Channel ID ignored. Already set!", newId);
+            return;
+        }
+        CXMLUtilities::SetNodeValue(m_parameters, IdPath, newId);
+        m_channelId = CXMLUtilities::GetNodeValue(m_parameters, IdPath);
+        StoreProperties(m_parameters);
+    });
+}
+
+HRESULT CChannel::GetChannelTag(BSTR* tag)
+{
+    return AnswerChannelCall(m_dtm, HERE, {}, tag, [&] { return ReadProperty(Tag.name); });
+}
+
+HRESULT CChannel::SetChannelTag(BSTR tag)
+{
+    return RunChannelCall(m_dtm, HERE, {}, [&] { WriteProperty(Tag.name, _bstr_t::FromBstr(tag)); });
+}
+
+HRESULT CChannel::GetSupportedProtocolsXML(BSTR* protocols)
+{
+    if (protocols == nullptr)
+        return E_POINTER;
+    *protocols = nullptr;
+    if (!m_protocols->selectSingleNode(u"//fdt:BusCategory"))
+        return ToResult(ErrorCode::NotInitialized);
+    return AnswerChannelCall(m_dtm, HERE, {}, protocols, [&] {
+        const _bstr_t text = m_protocols->xml();
+        const SourceLocation here = HERE;
+        LogFailureOf(m_dtm.GetTag(), here, [&] { GetXMLLoader().Validate(here, text, true); });
+        return text;
+    });
+}
+
+HRESULT CChannel::AddSupportedProtocol(BSTR protocolId, BSTR protocolName)
+{
+    return RunChannelCall(m_dtm, HERE, {}, [&] {
+        const IXMLDOMElementPtr protocol = CreateFdtElement(m_protocols, u"BusCategory",
+            { { u"busCategory", _bstr_t::FromBstr(protocolId) },
+                { u"busCategoryName", _bstr_t::FromBstr(protocolName) } });
+        protocol->appendChild(
+            CreateFdtElement(m_protocols, u"CommunicationTypeEntry", { { u"communicationType", u"supported" } }));
+        m_protocols->selectSingleNode(u"//fdt:BusCategories")->appendChild(protocol);
+    });
+}
+
+bool CChannel::IsProtocolSupported(const _bstr_t& protocolId) const
+{
+    return std::ranges::any_of(SelectNodes(m_protocols, u"//@busCategory"),
+        [&](const IXMLDOMNodePtr& protocol) { return CStringUtilities::IsEqual(protocol->text(), protocolId, true); });
+}
+
+HRESULT CChannel::GetChannelPath(BSTR* path)
+{
+    return AnswerChannelCall(
+        m_dtm, HERE, ECondition::FdtChannel, path, [&] { return CombineXPath(m_dtm.GetSystemTag(), m_channelId); });
+}
+
+HRESULT CChannel::GetChannelParameters(BSTR, BSTR protocolId, BSTR* document)
+{
+    return AnswerChannelCall(m_dtm, HERE, ECondition::FdtChannel, document,
+        [&] { return MakeChannelParameters(_bstr_t::FromBstr(protocolId)); });
+}
+
+_bstr_t CChannel::MakeChannelParameters(const _bstr_t& protocolId)
+{
+    if (m_callback != nullptr) {
+        const _bstr_t answer = m_callback->Callback_GetChannelParameters(m_channelId, protocolId);
+        if (CStringUtilities::IsEqual(answer, u"UNSUPPORTED", true))
+            return {};
+        if (!answer.empty())
+            return answer;
+    }
+    if (IsProtocolSupported(protocolId)) {
+        _bstr_t text;
+        GetParameterXML(text.GetAddress());
+        return text;
+    }
+    const IXMLDOMDocument2Ptr document = LoadChannelParameters(ParametersTemplate, false);
+    FillDocument(document);
+    GetLogger().Log(LOG_LEVEL_WARNING, m_dtm.GetTag(), HERE,
+        u"Protocol is not supported. Did you forget to call AddSupportedProtocol()?", protocolId);
+    return document->xml();
+}
+
+HRESULT CChannel::SetChannelParameters(BSTR, BSTR protocolId, BSTR document, VARIANT_BOOL* result)
+{
+    const HRESULT answer = AnswerChannelCall(m_dtm, HERE, ECondition::FdtChannel, result, [&] {
+        TakeChannelParameters(_bstr_t::FromBstr(protocolId), _bstr_t::FromBstr(document));
+        return true;
+    });
+    if (result != nullptr && !FromVariantBool(*result)) {
+        RunChannelCall(m_dtm, HERE, {}, [&] {
+            m_dtm.SignalError(CBaseException(HERE, ErrorCode::ChannelParametersNotAccepted, {}).GetErrorText());
+        });
+    }
+    return answer;
+}
+
+void CChannel::TakeChannelParameters(const _bstr_t& protocolId, const _bstr_t& text)
+{
+    CPersistenceManager& dataSet = m_dtm.GetPersistenceManager();
+    if (!dataSet.LockDataSet())
+        throw CBaseException(HERE, ErrorCode::DataSetNotLocked, {});
+    const std::unique_ptr<CPersistenceManager, void (*)(CPersistenceManager*)> lock(
+        &dataSet, [](CPersistenceManager* locked) { locked->UnlockDataSet(); });
+
+    const IXMLDOMDocument2Ptr document = LoadChannelParameters(text, true);
+    if (CXMLUtilities::GetNodeValue(document, IdPath) != m_channelId)
+        throw CBaseException(HERE, ErrorCode::InvalidXmlFormat, text);
+    if (m_callback != nullptr && !m_callback->Callback_SetChannelParameters(m_channelId, protocolId, text))
+        throw CBaseException(HERE, ErrorCode::ChannelParametersNotAccepted, m_channelId);
+    if (!IsProtocolSupported(protocolId))
+        throw CBaseException(HERE, ErrorCode::ProtocolNotSupported, protocolId);
+    StoreProperties(document);
+    m_dtm.SignalSaveRequest();
+}
