@@ -1,0 +1,371 @@
+#include "DTM/Communication/Profibus/DPV1AccessSynchron.h"
+#include "DTM/Communication/Profibus/ProfibusPAUtilities.h"
+#include "DTM/Communication/Provider/CommunicationProvider.h"
+#include "DTM/Foundation/MessagePump.h"
+#include "Tests/CapturedLog.h"
+#include "Tests/Communication/TestParent.h"
+#include "Tests/Framework/RecordingFrame.h"
+
+#include <gmock/gmock.h>
+
+#include <string>
+
+namespace {
+
+constexpr std::int32_t LongWait = 60000; // for whatever is sure to come
+
+// Code and description of the failure; empty for none.
+template <class Body> std::string FailureOf(const Body& body)
+{
+    try {
+        body();
+        return {};
+    } catch (const CBaseException& error) {
+        return std::to_string(error.GetErrorCode()) + " " + error.GetDescription().ToUtf8();
+    }
+}
+
+// A DTM between its frame, here, and its parent channel, on another thread. The device is used on a third one.
+class DeviceAccessThreads : public FrameFixture {
+protected:
+    void SetUp() override
+    {
+        FrameFixture::SetUp();
+        Enter(EDtmState::Configured);
+        VARIANT_BOOL result = VARIANT_FALSE;
+        dtm->_SetCommunication(parent.GetInterface(), &result);
+        ASSERT_EQ(VARIANT_TRUE, result);
+        provider = std::make_unique<CCommunicationProvider>();
+        provider->Initialize(dtm.get());
+        access.SetCommunicationProvider(provider.get());
+        access.SetConnectionParameters(7, 0, {});
+        access.SetTimeouts(LongWait, LongWait, LongWait);
+        device.SetDPV1Access(&access);
+    }
+    void TearDown() override { provider->Terminate(); }
+
+    // The frame goes on serving meanwhile.
+    void RunOnWorker(const std::function<void()>& work)
+    {
+        const auto thread = Platform::Thread::Start([&]() -> std::uint32_t {
+            CoInitialize();
+            work();
+            CoUninitialize();
+            return 0;
+        });
+        ASSERT_TRUE(WaitForSingleObjectWithMessageLoop(*thread, LongWait));
+    }
+    void SetFault(const std::string& request, EFault fault)
+    {
+        parent.Run([&](CTestParent& object) {
+            object.faultyRequest = request;
+            object.fault = fault;
+        });
+    }
+    std::vector<std::string> TakeRequests()
+    {
+        std::vector<std::string> requests;
+        parent.Run([&](CTestParent& object) { requests = std::exchange(object.requests, {}); });
+        return requests;
+    }
+
+    CParentThread parent;
+    std::unique_ptr<CCommunicationProvider> provider;
+    CDPV1AccessSynchron access;
+    CProfibusPAUtilities device;
+};
+
+const std::string NoAnswer = "568 0";
+const std::string Aborted = "568 3";
+
+}
+
+TEST_F(DeviceAccessThreads, EveryFaultEndsAndTheNextRequestWorks)
+{
+    const std::string communicationError = "563 ";
+    const struct {
+        const char* request;
+        EFault fault;
+        std::string failure; // how it begins
+    } cases[] = {
+        { "ConnectRequest", EFault::Silent, NoAnswer },
+        { "ConnectRequest", EFault::Refuses, "567 " },
+        { "ConnectRequest", EFault::Fails, "549 -2147467259" },
+        { "ConnectRequest", EFault::NoReference, "578 " },
+        { "ConnectRequest", EFault::Malformed, "526 " },
+        { "ConnectRequest", EFault::Late, NoAnswer },
+        { "ConnectRequest", EFault::Twice, {} },
+        { "ConnectRequest", EFault::AtOnce, {} },
+        { "ReadRequest", EFault::Silent, NoAnswer },
+        { "ReadRequest", EFault::Refuses, "567 " },
+        { "ReadRequest", EFault::Fails, "549 -2147467259" },
+        { "ReadRequest", EFault::DeviceError, "564 0A" },
+        { "ReadRequest", EFault::CommunicationError, communicationError },
+        { "ReadRequest", EFault::NoData, "545 //@byteArray" },
+        { "ReadRequest", EFault::Malformed, "526 " },
+        { "ReadRequest", EFault::Late, NoAnswer },
+        { "ReadRequest", EFault::Twice, {} },
+        { "ReadRequest", EFault::AtOnce, {} },
+        { "ReadRequest", EFault::Aborts, Aborted },
+        { "WriteRequest", EFault::None, {} },
+        { "WriteRequest", EFault::Silent, NoAnswer },
+        { "WriteRequest", EFault::DeviceError, "564 0A" },
+        { "WriteRequest", EFault::CommunicationError, communicationError },
+        { "WriteRequest", EFault::Malformed, "526 " },
+        { "WriteRequest", EFault::Late, NoAnswer },
+        { "WriteRequest", EFault::Aborts, Aborted },
+        { "DisconnectRequest", EFault::Silent, NoAnswer },
+        { "DisconnectRequest", EFault::Refuses, "567 " },
+        { "DisconnectRequest", EFault::CommunicationError, communicationError },
+        { "DisconnectRequest", EFault::Late, NoAnswer },
+        { "DisconnectRequest", EFault::Aborts, Aborted },
+    };
+    device.SetBusAddress(7);
+    for (const auto& [request, fault, expected] : cases) {
+        SCOPED_TRACE(std::string(request) + " " + std::to_string(static_cast<int>(fault)));
+        std::string failure;
+        RunOnWorker([&] {
+            const CAutoProfibusAccessRelease ownership(device);
+            ASSERT_TRUE(ownership.IsOwner());
+            if (std::string(request) != "ConnectRequest")
+                device.QuickConnect();
+            const std::int32_t wait = expected == NoAnswer ? 20 : LongWait;
+            access.SetTimeouts(wait, wait, wait);
+            SetFault(request, fault);
+            failure = FailureOf([&] {
+                if (std::string(request) == "ConnectRequest")
+                    access.Connect();
+                else if (std::string(request) == "ReadRequest")
+                    EXPECT_EQ(u"0203", device.ReadFromDevice(2, 3));
+                else if (std::string(request) == "WriteRequest")
+                    device.WriteToDevice(2, 3, u"FF");
+                else
+                    access.Disconnect();
+            });
+        });
+        EXPECT_EQ(expected, failure.substr(0, std::max<std::size_t>(expected.size(), expected.empty())));
+
+        // An answer that comes too late must not be taken for the next one.
+        SetFault({}, EFault::None);
+        parent.Run([](CTestParent& object) { object.SendLateAnswers(); });
+        RunOnWorker([&] {
+            const CAutoProfibusAccessRelease ownership(device, 0);
+            EXPECT_TRUE(ownership.IsOwner());
+            EXPECT_EQ("", FailureOf([&] {
+                if (!device.IsConnected())
+                    device.QuickConnect();
+                EXPECT_EQ(u"0405", device.ReadFromDevice(4, 5));
+                access.Disconnect();
+            }));
+            EXPECT_FALSE(device.IsConnected());
+        });
+        EXPECT_EQ(EDtmState::CommunicationSet, dtm->GetState());
+    }
+}
+
+TEST_F(DeviceAccessThreads, FollowsWhatTheParentTells)
+{
+    RunOnWorker([&] { access.Connect(); });
+    EXPECT_EQ(u"connection <1>", provider->GetCommunicationReference());
+    parent.Run([](CTestParent& object) {
+        object.events->OnAbort(_bstr_t(u"another connection").GetBSTR());
+        object.events->OnTransactionResponse(_bstr_t(u"never asked").GetBSTR(), nullptr);
+    });
+    EXPECT_TRUE(access.IsConnected());
+    parent.Run([](CTestParent& object) { object.events->OnAbort(object.reference.GetBSTR()); });
+    EXPECT_EQ(EConnectionState::Aborted, provider->GetConnectionState());
+    EXPECT_EQ(u"", provider->GetCommunicationReference());
+    EXPECT_FALSE(access.IsConnected());
+    EXPECT_THAT(
+        frame->TakeCalls(), testing::IsSupersetOf({ "OnOnlineStateChanged SYS|-1", "OnOnlineStateChanged SYS|0" }));
+}
+
+// The frame's thread is inside the very event that tells it of the connection when it reports the end of that.
+TEST_F(DeviceAccessThreads, TakesAnAbortWhileTheFrameHearsOfTheConnection)
+{
+    bool wasConnected = false;
+    frame->onCall = [&](const std::string& call) {
+        if (call != "OnOnlineStateChanged SYS|-1")
+            return;
+        wasConnected = access.IsConnected();
+        parent.Run([](CTestParent& object) { object.events->OnAbort(object.reference.GetBSTR()); });
+        EXPECT_EQ(EConnectionState::Aborted, provider->GetConnectionState());
+    };
+    RunOnWorker([&] { FailureOf([&] { access.Connect(); }); });
+    // The worker does not wait for the frame, which may hear of it a little later.
+    while (provider->GetConnectionState() != EConnectionState::Aborted)
+        PumpMessagesExceptInput();
+    EXPECT_TRUE(wasConnected);
+    EXPECT_EQ(EDtmState::CommunicationSet, dtm->GetState());
+}
+
+TEST_F(DeviceAccessThreads, EndsUnderAWaitingRequest)
+{
+    std::string failure;
+    SetFault("ReadRequest", EFault::Silent);
+    RunOnWorker([&] {
+        access.Connect();
+        const auto terminator = Platform::Thread::Start([&]() -> std::uint32_t {
+            CoInitialize();
+            for (bool isReading = false; !isReading;)
+                parent.Run([&](CTestParent& object) { isReading = object.requests.back() == "ReadRequest"; });
+            provider->Terminate();
+            CoUninitialize();
+            return 0;
+        });
+        failure = FailureOf([&] { access.Read(1, 2); });
+        Platform::WaitForOne(*terminator, Platform::Infinite);
+    });
+    EXPECT_THAT(failure, testing::AnyOf(Aborted, "568 1"));
+    EXPECT_THAT(TakeRequests(), testing::ElementsAre("ConnectRequest", "ReadRequest", "Abort"));
+    EXPECT_EQ(EDtmState::CommunicationSet, dtm->GetState());
+
+    SetFault({}, EFault::None);
+    provider->Initialize(dtm.get());
+    RunOnWorker([&] {
+        access.Connect();
+        EXPECT_EQ(u"0102", access.Read(1, 2));
+    });
+}
+
+TEST_F(DeviceAccessThreads, MayGoBeforeTheParentHasLetGoOfIt)
+{
+    const ULONG locks = ModuleLocks;
+    provider->Terminate();
+    auto other = std::make_unique<CCommunicationProvider>();
+    other->Initialize(dtm.get());
+    access.SetCommunicationProvider(other.get());
+    RunOnWorker([&] { access.Connect(); });
+    other->Terminate();
+    other.reset();
+    parent.Run([](CTestParent& object) {
+        EXPECT_EQ(S_OK, object.events->OnAbort(object.reference.GetBSTR()));
+        object.events.Reset();
+    });
+    // Its thread ends at once then.
+    const std::uint32_t start = Platform::GetTickCount();
+    while (ModuleLocks != locks && Platform::GetTickCount() - start < 8000)
+        Platform::Sleep(1);
+    EXPECT_EQ(locks, ModuleLocks);
+}
+
+TEST_F(DeviceAccessThreads, RefusesWhatCannotBeSent)
+{
+    CCommunicationProvider fresh;
+    EXPECT_EQ("551 poDTMStatus == NULL", FailureOf([&] { fresh.Initialize(nullptr); }));
+    EXPECT_EQ("528 ", FailureOf([&] { fresh.ConnectRequest(u"id", {}, {}); }));
+    EXPECT_EQ("531 ", FailureOf([&] { provider->SequenceBegin(); }));
+    EXPECT_EQ("546 ", FailureOf([&] { access.Read(1, 2); }));
+    EXPECT_EQ("546 ", FailureOf([&] { access.Disconnect(); }));
+    EXPECT_EQ(EDtmState::CommunicationSet, dtm->GetState());
+    RunOnWorker([&] {
+        access.Connect();
+        EXPECT_EQ("2402 ", FailureOf([&] { access.Connect(); }));
+        EXPECT_EQ(u"0102", access.Read(1, 2));
+        EXPECT_EQ(u"<FDT/>", provider->GetSupportedProtocols());
+        access.Abort();
+    });
+    EXPECT_EQ(EConnectionState::NotConnected, provider->GetConnectionState());
+    VARIANT_BOOL result = VARIANT_FALSE;
+    dtm->_ReleaseCommunication(&result);
+    ASSERT_EQ(VARIANT_TRUE, result);
+    EXPECT_EQ("525 IFdtCommunication::ConnectRequest [State:Configured]", FailureOf([&] { access.Connect(); }));
+
+    const CapturedLog log;
+    CDPV1AccessSynchron unwired;
+    EXPECT_EQ("528 ", FailureOf([&] { unwired.Read(1, 2); }));
+    unwired.Abort();
+    EXPECT_THAT(log.Text(), testing::HasSubstr("CDPV1AccessSynchron::Abort"));
+}
+
+// The oldest version of parent, installed schema and caller counts; only 1.2.1.0 knows the system tag.
+TEST_F(DeviceAccessThreads, SpeaksTheOldestVersion)
+{
+    const TemporaryFolder folder;
+    std::ofstream(folder.Path() / "FDTProfibusDPV1CommunicationSchema.xml")
+        << "<Schema xmlns='urn:schemas-microsoft-com:xml-data'><AttributeType name='schemaVersion' default='1.21'/>"
+           "<ElementType name='ConnectRequest' model='open'/><ElementType name='FDT' model='open'><attribute "
+           "type='schemaVersion'/></ElementType></Schema>";
+    GetXMLLoader().LoadSchemaFolder(folder / u"", false);
+    const auto version = CDPV1AccessSynchron::GetDPV1SchemaVersion();
+    EXPECT_EQ(0, version.Compare({ 1, 2, 1, 0 }));
+
+    const auto connect = [&](const _bstr_t& parentVersion) {
+        parent.Run([&](CTestParent& object) {
+            object.version = u"<FDT xmlns:i='x-schema:DTMInformationSchema.xml'><i:FDTVersion major='1' minor='2' "
+                + parentVersion + u"/></FDT>";
+        });
+        std::string failure;
+        RunOnWorker([&] { failure = FailureOf([&] { access.Connect(7, 0, u"SYS", { 1, 3, 0, 0 }); }); });
+        return failure;
+    };
+    EXPECT_EQ("", connect(u"release='1' build='0'"));
+    EXPECT_EQ(0, provider->GetParentVersion().Compare({ 1, 2, 1, 0 }));
+    access.SetTimeouts(20, 20, 20);
+    access.Abort();
+    EXPECT_EQ(NoAnswer, connect(u"release='1'"));
+    EXPECT_EQ(EConnectionState::NotConnected, provider->GetConnectionState());
+    GetXMLLoader().ResetSchemaCache();
+}
+
+TEST_F(DeviceAccessThreads, FindsBlocksInTheDirectory)
+{
+    const auto find = [&](std::int32_t type, std::uint8_t number) {
+        std::string found;
+        RunOnWorker([&] {
+            const std::string failure = FailureOf([&] {
+                std::uint8_t slot = 0;
+                std::uint8_t startIndex = 0;
+                device.GetBlockAddressFromBlockTypeAndNumber(static_cast<EPABlockType>(type), number, slot, startIndex);
+                found = std::to_string(slot) + "/" + std::to_string(startIndex);
+            });
+            found += failure;
+        });
+        return found;
+    };
+    EXPECT_EQ("528 ", FailureOf([&] { device.QuickConnect(); })); // no bus address yet
+    device.SetBusAddress(7);
+    RunOnWorker([&] { device.QuickConnect(); });
+    // Three lists, then one physical, three transducer and one function block; the entries lie across two objects.
+    parent.Run([](CTestParent& object) {
+        object.memory = { { "1/0", u"000000010002000800010003" },
+            { "1/1",
+                u"01040001"
+                u"01050003"
+                u"01080001"
+                u"0110001C"
+                u"0220" },
+            { "1/2",
+                u"0030"
+                u"02500014"
+                u"02a00014"
+                u"03100020" } };
+    });
+    EXPECT_EQ("1/16", find(0, 1));
+    EXPECT_EQ("2/80", find(1, 2));
+    EXPECT_EQ("2/160", find(1, 3));
+    EXPECT_EQ("2/32", find(1, 0)); // no number: the first
+    EXPECT_EQ("3/16", find(2, 1));
+    EXPECT_EQ("512 ", find(1, 4));
+    EXPECT_EQ("512 ", find(3, 1));
+
+    TakeRequests();
+    for (const OLECHAR* const header : { u"00000001000200080001", u"000000010100000800010003",
+             u"000000010002000800000003", u"0000000100020008FFFF0003" }) {
+        parent.Run([&](CTestParent& object) { object.memory["1/0"] = header; });
+        EXPECT_EQ("513", find(0, 1).substr(0, 3)) << _bstr_t(header);
+    }
+    // Neither a short header nor an impossible count leads to further reads.
+    EXPECT_EQ(2u + 2 * 3, TakeRequests().size());
+}
+
+TEST(BinHexString, ReadsBytesAndWords)
+{
+    const auto word = [](std::uint32_t number, bool isBigEndian) {
+        return CProfibusPAUtilities::GetWordFromBinHexString(u"12AB34c", number, isBigEndian);
+    };
+    EXPECT_EQ(0x12AB, word(0, true));
+    EXPECT_EQ(0xAB12, word(0, false));
+    EXPECT_EQ("513 ", FailureOf([&] { word(1, true); }));
+    EXPECT_EQ(0xF0, CProfibusPAUtilities::GetByteFromBinHexString(u"fG", 0));
+}
