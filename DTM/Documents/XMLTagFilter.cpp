@@ -137,17 +137,17 @@ public:
     {
         for (const SRule& rule : rules) {
             std::vector<IXMLDOMNodePtr> nodes = SelectNodes(from, rule.query);
-            if (rule.scope == EScope::Expected && nodes.empty())
-                nodes.emplace_back();
-            const std::size_t first = rule.scope == EScope::AllButFirst ? 1 : 0;
-            const std::size_t end = rule.scope == EScope::Each || rule.scope == EScope::AllButFirst
-                ? nodes.size()
-                : std::min<std::size_t>(nodes.size(), 1);
-            for (std::size_t i = first; i < end; ++i) {
+            if (rule.scope == EScope::Expected)
+                nodes.resize(1); // a null pointer when there is none
+            else if (rule.scope == EScope::First && !nodes.empty())
+                nodes.resize(1);
+            else if (rule.scope == EScope::AllButFirst && !nodes.empty())
+                nodes.erase(nodes.begin());
+            for (const IXMLDOMNodePtr& node : nodes) {
                 if (rule.attribute != nullptr)
-                    RemoveAttribute(nodes[i], rule.attribute, rule.logLevel);
+                    RemoveAttribute(node, rule.attribute, rule.logLevel);
                 else
-                    RemoveElement(nodes[i], rule.logLevel);
+                    RemoveElement(node, rule.logLevel);
             }
         }
     }
