@@ -7,6 +7,7 @@
 #include <limits>
 #include <new>
 #include <stdexcept>
+#include <utility>
 
 static_assert(std::endian::native == std::endian::little, "stored values have their least significant byte first");
 

@@ -7,6 +7,7 @@
 #include "DTM/Framework/Object/DTMBaseImpl.h"
 #include "DTM/Framework/State/DTMStateMachine.h"
 #include "Platform/Com/ClassObjects.h"
+#include "Platform/Fdt/Controls.h"
 #include "Tests/CapturedLog.h"
 #include "Tests/Framework/RecordingFrame.h"
 
