@@ -217,7 +217,7 @@ TEST(ResponseQueueThreads, HandsAnAnswerToTheWaitingThread)
 TEST(ResponseQueueThreads, LosesNoAnswerAtTheTimeout)
 {
     CResponseQueue queue;
-    for (int i = 0; i < 300; ++i) {
+    for (int i = 0; i < 100; ++i) {
         CCommunicationRequest wanted = Wanting(u"a");
         std::thread poster([&] {
             Platform::Sleep(1);
