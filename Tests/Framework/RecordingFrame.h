@@ -4,6 +4,8 @@
 #include "Platform/Com/ComObject.h"
 #include "Platform/Fdt/Frame.h"
 
+#include <gtest/gtest.h>
+
 #include <functional>
 #include <set>
 #include <string>
