@@ -1,5 +1,6 @@
 #include "DTM/Communication/Profibus/BusInformation.h"
 #include "DTM/Documents/DeviceType.h"
+#include "DTM/Foundation/ErrorTexts.h"
 #include "DTM/Foundation/MessagePump.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DTM/Framework/DataSet/StringObject.h"
@@ -187,6 +188,37 @@ TEST_F(DataSetTest, IsRefusedWhenDamagedAndChangesNothing)
     }
     EXPECT_FALSE(Manager().IsDirty());
     EXPECT_EQ(Save(false), mine);
+}
+
+TEST_F(DataSetTest, IsRefusedByADtmThatCannotTakeIt)
+{
+    const Bytes good = Stored(4, u"LIC 1");
+    const auto load = [&](const Bytes& bytes) -> int {
+        dtm->events.clear();
+        try {
+            Manager().ReadFromStream(bytes.Stream());
+        } catch (const CBaseException& failure) {
+            return failure.GetErrorCode();
+        }
+        return 0;
+    };
+    dtm->supportsDeviceType = false;
+    EXPECT_EQ(load(good), ErrorCode::DeviceTypeNotSupported);
+    EXPECT_EQ(dtm->events, std::vector<std::int32_t> { 3 });
+    dtm->supportsDeviceType = true;
+    Enter(EDtmState::Zombie);
+    EXPECT_EQ(load(good), ErrorCode::RejectedByStateMachine);
+    EXPECT_EQ(initialisations, 0);
+
+    // What only an object finds wrong comes after the DTM is set up, which happens once.
+    Enter(EDtmState::Up);
+    Bytes bad = good;
+    bad[bad.size() - 2] = 'x';
+    tag.SetValue(u"mine");
+    EXPECT_EQ(load(bad), ErrorCode::InvalidXmlFormat);
+    EXPECT_EQ(tag.GetValue(), u"mine");
+    EXPECT_EQ(load(good), 0);
+    EXPECT_EQ(initialisations, 1);
 }
 
 TEST_F(DataSetTest, StaysChangedUntilAllOfItIsSaved)
