@@ -16,6 +16,22 @@ bool Ask(const ComPtr<Interface>& frame, HRESULT (Interface::*call)(BSTR, VARIAN
     return frame && SUCCEEDED((frame.Get()->*call)(argument.GetBSTR(), &answer)) && FromVariantBool(answer);
 }
 
+bool ChangeLock(CDTMBaseImpl& dtm, const SourceLocation& here, EFrameCall call,
+    HRESULT (IFdtContainer::*change)(BSTR, VARIANT_BOOL*), const OLECHAR* doneText, const OLECHAR* failedText)
+{
+    const _bstr_t systemTag = dtm.GetSystemTag();
+    bool isDone = false;
+    LogFailureOf(dtm.GetTag(), here, [&] {
+        dtm.VerifyCondition(call);
+        isDone = Ask(dtm.GetFrameInterface(), change, systemTag);
+    });
+    if (isDone)
+        GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, dtm.GetTag(), here, doneText, systemTag);
+    else
+        GetLogger().Log(LOG_LEVEL_WARNING, dtm.GetTag(), here, failedText, {});
+    return isDone;
+}
+
 }
 
 void CDTMBaseImpl::SetFdtVersion(EFdtVersion version)
@@ -72,30 +88,14 @@ bool CDTMBaseImpl::CloseActiveXRequest(const _bstr_t& invokeId, bool asynchronou
 
 bool CDTMBaseImpl::LockDataSet()
 {
-    bool isLocked = false;
-    LogFailureOf(GetTag(), HERE, [&] {
-        VerifyCondition(EFrameCall::LockDataSet);
-        isLocked = Ask(GetFrameInterface(), &IFdtContainer::LockDataSet, GetSystemTag());
-    });
-    if (isLocked)
-        GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, GetTag(), HERE, u"DataSet was successfully locked", GetSystemTag());
-    else
-        GetLogger().Log(LOG_LEVEL_WARNING, GetTag(), HERE, u"Cannot lock DTM dataset", {});
-    return isLocked;
+    return ChangeLock(*this, HERE, EFrameCall::LockDataSet, &IFdtContainer::LockDataSet,
+        u"DataSet was successfully locked", u"Cannot lock DTM dataset");
 }
 
 bool CDTMBaseImpl::UnlockDataSet()
 {
-    bool isUnlocked = false;
-    LogFailureOf(GetTag(), HERE, [&] {
-        VerifyCondition(EFrameCall::UnlockDataSet);
-        isUnlocked = Ask(GetFrameInterface(), &IFdtContainer::UnlockDataSet, GetSystemTag());
-    });
-    if (isUnlocked)
-        GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, GetTag(), HERE, u"DataSet was successfully unlocked", GetSystemTag());
-    else
-        GetLogger().Log(LOG_LEVEL_WARNING, GetTag(), HERE, u"UnlockDataSet failed!", {});
-    return isUnlocked;
+    return ChangeLock(*this, HERE, EFrameCall::UnlockDataSet, &IFdtContainer::UnlockDataSet,
+        u"DataSet was successfully unlocked", u"UnlockDataSet failed!");
 }
 
 ComPtr<IUnknown> CDTMBaseImpl::GetDTMForSystemTag(const _bstr_t& systemTag)

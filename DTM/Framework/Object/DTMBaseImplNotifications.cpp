@@ -40,11 +40,16 @@ void SendEvent(CDTMBaseImpl& dtm, const SourceLocation& here, const OLECHAR* err
     LogFailureOf(dtm.GetTag(), here, [&] { Send(dtm, here, errorText, dtm.GetDtmEvents(), event, arguments...); });
 }
 
-// After a transfer the data set and the device hold the same.
-void MarkAsTransferred(CDTMBaseImpl& dtm)
+void SendTransferEnd(CDTMBaseImpl& dtm, const SourceLocation& here, const OLECHAR* errorText,
+    HRESULT (IDtmEvents::*event)(BSTR, VARIANT_BOOL), const _bstr_t& invokeId, bool success)
 {
-    dtm.SetIsModifiedInDevice(false);
-    dtm.SetDataSetState(FdtDataSetAllDataLoaded);
+    // The data set and the device then hold the same.
+    const auto markAsTransferred = [&] {
+        dtm.SetIsModifiedInDevice(false);
+        dtm.SetDataSetState(FdtDataSetAllDataLoaded);
+    };
+    if (!success || LogFailureOf(dtm.GetTag(), here, markAsTransferred))
+        SendEvent(dtm, here, errorText, event, invokeId, success);
 }
 
 bool IsTopologyScan(const _bstr_t& document)
@@ -120,16 +125,12 @@ void CDTMBaseImpl::SignalProgress(const _bstr_t& title, std::int16_t percent, bo
 
 void CDTMBaseImpl::SignalUploadFinished(const _bstr_t& invokeId, bool success)
 {
-    if (success && !LogFailureOf(GetTag(), HERE, [&] { MarkAsTransferred(*this); }))
-        return;
-    SendEvent(*this, HERE, u"OnUploadFinished failed!", &IDtmEvents::OnUploadFinished, invokeId, success);
+    SendTransferEnd(*this, HERE, u"OnUploadFinished failed!", &IDtmEvents::OnUploadFinished, invokeId, success);
 }
 
 void CDTMBaseImpl::SignalDownloadFinished(const _bstr_t& invokeId, bool success)
 {
-    if (success && !LogFailureOf(GetTag(), HERE, [&] { MarkAsTransferred(*this); }))
-        return;
-    SendEvent(*this, HERE, u"OnDownloadFinished failed!", &IDtmEvents::OnDownloadFinished, invokeId, success);
+    SendTransferEnd(*this, HERE, u"OnDownloadFinished failed!", &IDtmEvents::OnDownloadFinished, invokeId, success);
 }
 
 void CDTMBaseImpl::SignalPrint(std::int32_t functionId, bool check)
