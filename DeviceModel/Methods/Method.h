@@ -5,7 +5,7 @@
 #include <cstdint>
 
 // A procedure of the device description that runs against the device model and may ask the user. Owned by the method
-// store. Abort and SetResponse may come from any thread, everything else from the thread of the run.
+// store. Abort, SetResponse and HasAbortMethods may come from any thread, everything else from the thread of the run.
 class IMethod {
 public:
     virtual ~IMethod() = default;
@@ -13,23 +13,30 @@ public:
     // Answers what the body answered, or the empty text when it did not finish. The caller is null for a run of its
     // own.
     virtual _bstr_t Execute(const _bstr_t& argument, const _bstr_t& notificationTarget, IMethod* caller) = 0;
+    // Cancels the page that waits for the user, else the next one. Returns at once.
     virtual void Abort() = 0;
+    // Takes back an abort that came too late.
+    virtual void ClearAbort() = 0;
     virtual IMethod* GetCaller() const = 0;
+    // The method that this one runs at present, or null.
     virtual IMethod* GetActiveAbortMethod() const = 0;
+    // The user's answer to the page that is shown.
     virtual void SetResponse(const _bstr_t& response) = 0;
     virtual std::int32_t GetMethodId() const = 0;
+    // Language keys.
     virtual _bstr_t GetName() const = 0;
     virtual _bstr_t GetLabel() const = 0;
     virtual void SetLabel(const _bstr_t& key) = 0;
     virtual _bstr_t GetHelp() const = 0;
     virtual void SetHelp(const _bstr_t& key) = 0;
-    // Not owned, for the present run only. 0 when added, 3 when the list is full.
+    // Runs when the present run does not finish. Not owned, for the present run only. 0 when added, 3 when the list is
+    // full.
     virtual std::int32_t AddAbortMethod(IMethod* method) = 0;
     virtual bool HasAbortMethods() const = 0;
-    virtual bool GetOptionFlag() const = 0;
-    virtual void SetOptionFlag(bool flag) = 0;
+    // The ProgID of the control that hears of the run, or empty.
     virtual _bstr_t GetNotificationTargetName() const = 0;
     virtual bool IsRunningAsAbortMethod() const = 0;
+    // For the next run.
     virtual void SetRunningAsAbortMethod(bool isAbortMethod) = 0;
     virtual bool HasStartScreenText() const = 0;
     virtual _bstr_t GetStartScreenText() const = 0;
@@ -39,7 +46,4 @@ public:
     virtual bool HasStartScreenTitle() const = 0;
     virtual void SetShowStartScreen(bool show) = 0;
     virtual bool GetShowStartScreen() const = 0;
-
-protected:
-    virtual _bstr_t DoExecute(const _bstr_t& argument, IMethod* caller) = 0;
 };

@@ -12,25 +12,37 @@ class IParameters;
 class IUIService;
 
 // The services that methods and their built-in functions work with. Owns none of them; lives as long as the device
-// model. The pointers are null until the device model has created what they stand for.
+// model.
 class CMethodEnvironment {
 public:
-    CMethodEnvironment(CBaseLibraryInterfaces* interfaces, IParameters* parameters, ICommunication* communication,
-        ICommonServices* commonServices, IIdentificationService* identificationService);
+    CMethodEnvironment(CBaseLibraryInterfaces& baseInterfaces, IParameters& parameterStores,
+        ICommunication* communicationService, ICommonServices& services, IIdentificationService* identification)
+        : interfaces(baseInterfaces)
+        , parameters(parameterStores)
+        , communication(communicationService)
+        , commonServices(services)
+        , identificationService(identification)
+    {
+    }
     virtual ~CMethodEnvironment() = default;
 
-    ICommonServices* GetCommonServices() const { return commonServices; }
+    ICommonServices& GetCommonServices() const { return commonServices; }
     // Throws while there is none.
     CMethodStore& GetMethodStore() const;
 
-    CBaseLibraryInterfaces* interfaces;
-    IParameters* parameters;
+    CBaseLibraryInterfaces& interfaces;
+    IParameters& parameters;
     ICommunication* communication;
-    ICommonServices* commonServices;
-    CMethodStore* methodStore = nullptr;
+    ICommonServices& commonServices;
+    CMethodStore* methodStore = nullptr; // from the creation of the operations on
     IIdentificationService* identificationService;
     IUIService* uiService = nullptr;
     COperations* operations = nullptr;
     // For methods that work on a copy of the device's parameters.
     ParameterInitializerFactory createParameterInitializer;
+};
+
+class CPROFIBUSMethodEnvironment final : public CMethodEnvironment {
+public:
+    using CMethodEnvironment::CMethodEnvironment;
 };

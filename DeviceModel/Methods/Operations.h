@@ -1,9 +1,13 @@
 #pragma once
 
 #include "Platform/Text/Bstr.h"
+#include "Platform/Threads/Waitable.h"
 
 #include <cstdint>
+#include <memory>
 
+class CMethodEnvironment;
+class CMethodStore;
 class IMethod;
 
 // Starts, cancels and answers device methods; one runs at a time. RunMethod blocks its thread for the whole run, the
@@ -25,4 +29,32 @@ public:
     virtual IMethod* GetMethod(std::int32_t methodId) const = 0;
     virtual IMethod* GetMethodByName(const _bstr_t& methodName) const = 0;
     virtual bool IsMethodRunning() const = 0;
+};
+
+class COperations final : public IOperations {
+public:
+    // Makes the environment's method store, and owns it.
+    explicit COperations(CMethodEnvironment& environment);
+    ~COperations() override;
+
+    bool RunMethod(std::int32_t methodId, const _bstr_t& notificationTarget) override;
+    bool RunMethodByName(const _bstr_t& methodName, const _bstr_t& notificationTarget) override;
+    bool CancelMethod() override;
+    bool SetMethodResponse(const _bstr_t& response) override;
+    bool HasNoPendingAbortMethods() const override;
+    IMethod* GetMethod(std::int32_t methodId) const override;
+    IMethod* GetMethodByName(const _bstr_t& methodName) const override;
+    bool IsMethodRunning() const override { return GetRunningMethod() != nullptr; }
+
+private:
+    IMethod* GetRunningMethod() const;
+    // Null when the request is dropped.
+    IMethod* BeginRun(std::int32_t methodId, const _bstr_t& notificationTarget);
+    void EndRun();
+    std::int32_t GetMethodId(const _bstr_t& methodName) const;
+
+    CMethodEnvironment& m_environment;
+    const std::unique_ptr<CMethodStore> m_methods;
+    mutable Platform::CriticalSection m_lock; // guards the pointer; never held while a method runs
+    IMethod* m_running = nullptr;
 };

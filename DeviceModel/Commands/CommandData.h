@@ -1,0 +1,42 @@
+#pragma once
+
+#include "DeviceModel/Commands/Command.h"
+
+#include <vector>
+
+class CBinaryBuffer;
+class ICommunication;
+class IParameters;
+
+// The bytes of commands, from and to the parameters of the selected store. Numbers travel most significant byte first.
+// Items with masks that do not overlap share one field. The repository's lock is held for each single parameter.
+
+class CCommandDataAssembler {
+public:
+    explicit CCommandDataAssembler(IParameters& parameters)
+        : m_parameters(parameters)
+    {
+    }
+
+    // Appends to the buffer.
+    void AssembleItems(const std::vector<CTransactionItem>& items, CBinaryBuffer& buffer) const;
+
+private:
+    IParameters& m_parameters;
+};
+
+class CCommandDataDisassembler {
+public:
+    CCommandDataDisassembler(IParameters& parameters, ICommunication& communication)
+        : m_parameters(parameters)
+        , m_communication(communication)
+    {
+    }
+
+    // Hexadecimal text. Throws at the first item that the response does not hold whole; the items before it are stored.
+    void DisassembleItems(const std::vector<CTransactionItem>& items, const _bstr_t& response) const;
+
+private:
+    IParameters& m_parameters;
+    ICommunication& m_communication; // its optimizer hears of every value that arrived
+};

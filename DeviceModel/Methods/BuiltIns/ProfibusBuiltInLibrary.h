@@ -1,0 +1,28 @@
+#pragma once
+
+#include "DeviceModel/Commands/Command.h"
+#include "DeviceModel/Methods/BuiltIns/BuiltInLibraryBase.h"
+
+class ICommandBasedCommunication;
+
+// What becomes of the values that a run has changed in its working copy.
+enum class EMethodEnd : std::int32_t { Discard = 0, Save = 1, Send = 2 };
+
+// Adds what talks to the device. A transfer that did not happen throws CBuiltInAbortException.
+class CPROFIBUSBuiltInLibrary final : public CBuiltInLibraryBase {
+public:
+    using CBuiltInLibraryBase::CBuiltInLibraryBase;
+
+    void SetMethodEnd(EMethodEnd end) { m_methodEnd = end; }
+    void OnMethodEnd() override;
+
+    // Both transfer the command with what has been assigned before.
+    void ReadCommand(const CCommandIdentifier& command);
+    void WriteCommand(const CCommandIdentifier& command);
+
+private:
+    void Transfer(const CCommandIdentifier& command,
+        void (ICommandBasedCommunication::*operation)(const CCommandIdentifier& command));
+
+    EMethodEnd m_methodEnd = EMethodEnd::Discard;
+};
