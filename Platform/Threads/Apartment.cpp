@@ -21,7 +21,9 @@ HRESULT CoInitialize()
 void CoUninitialize()
 {
     ThreadRecord& thread = ThreadRecord::GetCurrent();
-    if (thread.apartmentDepth > 0 && --thread.apartmentDepth == 0)
+    if (thread.apartmentDepth > 1)
+        --thread.apartmentDepth;
+    else
         thread.LeaveApartment();
 }
 
@@ -31,7 +33,7 @@ void ThreadRecord::LeaveApartment()
 {
     if (!apartment)
         return;
-    // Still the thread's apartment while its objects go: to them this is their own thread.
+    // Still the thread's apartment while its objects go: to them this is their own thread, and they may enter it again.
     apartment->Leave();
     apartment.reset();
     apartmentDepth = 0;

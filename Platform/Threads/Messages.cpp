@@ -64,8 +64,9 @@ bool IsWindow(WindowId id)
 
 bool PostWindowMessage(WindowId id, std::uint32_t number, MessageParameter first, MessageParameter second)
 {
+    std::shared_ptr<Window> window; // let go after the lock is left
     Lock lock;
-    const std::shared_ptr<Window> window = FindWindow(id);
+    window = FindWindow(id);
     if (!window)
         return false;
     window->thread.Queue(lock, Message { id, number, first, second });

@@ -179,10 +179,10 @@ void ThreadRecord::Queue(Lock& lock, std::function<void()> errand)
 void ThreadRecord::Serve(Lock& lock)
 {
     for (std::size_t count = errands.size(); count > 0 && !errands.empty(); --count) {
-        const std::function<void()> errand = std::move(errands.front());
+        std::function<void()> errand = std::move(errands.front());
         errands.pop_front();
         lock.unlock();
-        errand();
+        std::exchange(errand, nullptr)();
         lock.lock();
     }
     for (std::size_t count = calls.size(); count > 0 && !calls.empty(); --count) {

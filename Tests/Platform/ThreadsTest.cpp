@@ -673,6 +673,32 @@ TEST_F(ObjectsAcrossThreads, CarryTheInterfaceThatTheyAnswer)
     EXPECT_EQ(table->RevokeInterfaceFromGlobal(cookie), S_OK);
 }
 
+// Its last outside reference goes and a new one comes, over and over.
+TEST_F(ObjectsAcrossThreads, AreCountedRightWhenManyHoldAndLeaveThem)
+{
+    Container::Log log;
+    ApartmentThread owner;
+    ComPtr<IFdtContainer> object;
+    owner.Run([&] { object = MakeObject<Container>(log); });
+    std::vector<std::unique_ptr<Thread>> users;
+    for (int i = 0; i < 4; ++i) {
+        users.push_back(StartThread([&] {
+            for (int round = 0; round < 100; ++round) {
+                DWORD cookie = 0;
+                owner.Run([&] { cookie = Register(object); });
+                const auto container = Get<IFdtContainer>(cookie);
+                EXPECT_EQ(table->RevokeInterfaceFromGlobal(cookie), S_OK);
+                EXPECT_EQ(container->LockDataSet(nullptr, nullptr), E_FAIL);
+            }
+        }));
+    }
+    for (const auto& user : users)
+        ASSERT_EQ(WaitForOne(*user, Patience), 0u);
+    EXPECT_EQ(log.endThread, 0u);
+    owner.Run([&] { object.Reset(); });
+    EXPECT_EQ(WaitForOne(log.hasEnded, Patience), 0u);
+}
+
 TEST_F(ObjectsAcrossThreads, AreReleasedWhenTheirThreadLeavesAndFailFromThenOn)
 {
     Container::Log log;
