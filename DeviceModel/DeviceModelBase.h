@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DeviceModel/DeviceModelEnvironment.h"
+#include "DeviceModel/BaseLibraryInterfaces.h"
 #include "DeviceModel/Parameters/CommonServices.h"
 #include "DeviceModel/Parameters/Parameters.h"
 #include "DeviceModel/Parameters/VirtualMemory.h"
@@ -10,8 +10,11 @@
 class CDocumentationService;
 class CMethodEnvironment;
 class COperations;
+class IAuditService;
+class ICommunication;
 class IDownloadService;
 class IExportService;
+class IIdentificationService;
 class IMenuBuilder;
 class IObserveService;
 class IOnlineConsistencyService;
@@ -19,6 +22,8 @@ class IPersistenceService;
 class IUIService;
 class IUploadService;
 class SourceLocation;
+struct CObserveEnvironment;
+struct CUpDownLoadEnvironment;
 
 // Where the menus and views of the controls come from.
 enum class EUIServiceKind : std::int32_t {

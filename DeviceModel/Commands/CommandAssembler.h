@@ -21,6 +21,8 @@ public:
     ~CCommandAssembler();
 
     CCommandStore& GetCommandStore() const { return *m_store; }
+    // Null when the command or the transaction is unknown.
+    const CTransaction* FindTransaction(const CCommandIdentifier& command) const;
     // The first command of an id stays.
     void ForwardToCommandStore(std::unique_ptr<CCommand> command, std::int32_t commandId);
 
@@ -30,8 +32,6 @@ public:
     void DisassembleReadData(const CCommandIdentifier& command, const _bstr_t& response) const;
 
 private:
-    const CTransaction* FindTransaction(const CCommandIdentifier& command) const;
-
     std::unique_ptr<CCommandStore> m_store;
     std::unique_ptr<CCommandDataAssembler> m_assembler;
     std::unique_ptr<CCommandDataDisassembler> m_disassembler;
