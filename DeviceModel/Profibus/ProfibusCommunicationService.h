@@ -1,0 +1,33 @@
+#pragma once
+
+#include "DeviceModel/Profibus/ProfibusBlock.h"
+#include "DeviceModel/Services/CommunicationService.h"
+
+class CProfibusCommandBlock;
+class IDTMStatus;
+
+// Carries out the commands of a PROFIBUS PA device with DPV1 requests. Each command owns the device from the connection
+// on until its values are stored and the actions behind it have run.
+class CProfibusCommunicationService final : public CCommunicationService {
+public:
+    // None is owned. Has no way to the device until AddDeviceCommunication.
+    CProfibusCommunicationService(IParameters& parameters, ICommonServices& commonServices,
+        IDTMNotification& notification, IDTMStatus& status, IUINotification* controls);
+
+    void AddDeviceCommunication(CProfibusPAUtilities* deviceCommunication) override;
+    CProfibusPAUtilities* GetDeviceCommunication() const { return m_device; }
+    CProfibusBlockStore& GetBlockStore() { return m_blocks; }
+
+private:
+    ETransfer TransferReadCommand(const CCommandIdentifier& identifier) override;
+    ETransfer TransferWriteCommand(const CCommandIdentifier& identifier) override;
+    // Null, with a log entry, when there is none or one of the other direction.
+    const CProfibusCommandBlock* FindCommand(const CCommandIdentifier& identifier, bool isWrite);
+    // Owns the device and connects, then runs the body; false when the device could not be owned.
+    template <class Body> ETransfer UseDevice(const Body& body, const OLECHAR* logText, const OLECHAR* message);
+    SProfibusAddress ResolveAddress(const CProfibusCommandBlock& command);
+
+    IDTMStatus& m_status;
+    CProfibusPAUtilities* m_device = nullptr;
+    CProfibusBlockStore m_blocks;
+};

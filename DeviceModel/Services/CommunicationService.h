@@ -1,0 +1,84 @@
+#pragma once
+
+#include "DTM/Foundation/BaseException.h"
+#include "DeviceModel/Commands/CommandAssembler.h"
+#include "DeviceModel/Commands/CommandSelector.h"
+#include "DeviceModel/Parameters/PrimitiveParameter.h"
+#include "DeviceModel/Services/Communication.h"
+#include "DeviceModel/Services/CommunicationOptimizer.h"
+
+#include <vector>
+
+class IDTMNotification;
+class IParameters;
+class IUINotification;
+
+// Finds the command that carries a parameter, runs the actions of the parameters around it and reports failures. How a
+// command reaches the device is up to the derived class.
+class CCommunicationService : public ICommunication, public ICommandBasedCommunication {
+public:
+    ~CCommunicationService() override;
+
+    void ReadParameter(std::uint32_t parameterId) override { Read(parameterId, ESkippedRead::Fails); }
+    void WriteParameter(std::uint32_t parameterId, bool refreshDependents) override;
+    void HandleCommunicationRequest(const CommunicationRequest& request) override;
+    CCommunicationOptimizer* GetOptimizer() const override { return m_optimizer.get(); }
+    void SetOptimizer(std::unique_ptr<CCommunicationOptimizer> optimizer) override;
+    void SetActionExecutor(IOperations* executor) override { m_actionExecutor = executor; }
+
+    CCommandAssembler& GetCommandAssembler() const override { return *m_assembler; }
+    CCommandSelector& GetCommandSelector() const override { return *m_selector; }
+    void ExecuteReadCommand(const CCommandIdentifier& command) override;
+    void ExecuteWriteCommand(const CCommandIdentifier& command) override;
+    CCommandIdentifier GetReadCommandIdentifier(std::uint32_t parameterId) const override;
+    CCommandIdentifier GetWriteCommandIdentifier(std::uint32_t parameterId) const override;
+
+protected:
+    // What became of a command that did not fail.
+    enum class ETransfer {
+        Done,
+        NothingToDo, // no such command, or an answer without data
+        NoAccess // nobody could use the device in time
+    };
+
+    // None is owned. Without controls, no one hears that the DTM communicates.
+    CCommunicationService(IParameters& parameters, ICommonServices& commonServices, IDTMNotification& notification,
+        IUINotification* controls);
+
+    virtual ETransfer TransferReadCommand(const CCommandIdentifier& command) = 0;
+    virtual ETransfer TransferWriteCommand(const CCommandIdentifier& command) = 0;
+
+    // For the derived class: the actions around a command. A failing action throws.
+    void ExecutePreReadActions(const CTransaction& transaction);
+    void ExecuteActions(const std::vector<CTransactionItem>& items, EParameterAction action);
+    // Tells the controls of a change.
+    void SetIsCommunicating(bool isCommunicating);
+    // Reports a failure of the bus, then throws.
+    [[noreturn]] void SignalSyncronizerCommunicationError(const CBaseException& failure);
+    void ClearOptimizer();
+    void LogError(const _bstr_t& text, const _bstr_t& details = {}) const;
+
+    IDTMNotification& m_notification;
+    ICommonServices& m_commonServices;
+
+private:
+    // Whether a read counts as failed that could not take place.
+    enum class ESkippedRead { Fails, Passes };
+
+    void Read(std::uint32_t parameterId, ESkippedRead skippedRead);
+    void RefreshDependentParameters(std::uint32_t parameterId);
+    void ReadUnitParameters(const std::vector<CTransactionItem>& items);
+    bool ExecuteAction(std::uint32_t parameterId, EParameterAction action);
+    template <class Body>
+    void ReportFailureOf(std::uint32_t parameterId, const SourceLocation& here, const OLECHAR* logText,
+        const OLECHAR* messageKey, const Body& body);
+
+    IParameters& m_parameters;
+    IUINotification* m_controls;
+    const std::unique_ptr<CCommandSelector> m_selector;
+    const std::unique_ptr<CCommandAssembler> m_assembler;
+    std::unique_ptr<CCommunicationOptimizer> m_optimizer;
+    IOperations* m_actionExecutor = nullptr;
+    bool m_isCommunicating = false; // as the controls know it
+    bool m_isRefreshingDependents = false;
+};
