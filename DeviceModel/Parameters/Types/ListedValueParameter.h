@@ -50,7 +50,7 @@ protected:
     const CPossibleEnumValue* FindPossibleValue(std::uint32_t value) const;
     CPossibleEnumValues& ChangePossibleValues() { return m_values.Change(); }
     std::uint32_t GetStoredValue() const { return static_cast<std::uint32_t>(GetValueWrapper().GetAsDouble()); }
-    void StoreValue(std::uint32_t value);
+    void StoreValue(std::uint32_t value) { GetValueWrapper().SetAsDouble(value); }
     std::optional<std::uint32_t> GetDefaultValue() const { return m_default; }
 
 private:
