@@ -102,7 +102,10 @@ private:
     void CreateFDTServices();
     void CreateUIService(EUIServiceKind uiKind);
     void LogInfo(const _bstr_t& text);
+    // Logs and throws for a null pointer.
+    void RequireInterface(const void* pointer, const _bstr_t& name);
     // Runs one step; a failure is logged, told to the frame and thrown.
     template <class Step>
-    void RunStep(const SourceLocation& here, const _bstr_t& logText, const _bstr_t& signalKey, const Step& step);
+    void ReportFailureOf(
+        const SourceLocation& here, const OLECHAR* logText, const OLECHAR* messageKey, const Step& step);
 };

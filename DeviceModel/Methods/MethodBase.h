@@ -35,7 +35,7 @@ public:
     _bstr_t GetHelp() const override { return m_help; }
     void SetHelp(const _bstr_t& key) override { m_help = key; }
     std::int32_t AddAbortMethod(IMethod* method) override;
-    bool HasAbortMethods() const override;
+    bool HasAbortMethods() const override { return !GetAbortMethods().empty(); }
     _bstr_t GetNotificationTargetName() const override { return m_notificationTarget; }
     bool IsRunningAsAbortMethod() const override { return m_isRunningAsAbortMethod; }
     void SetRunningAsAbortMethod(bool isAbortMethod) override { m_isRunningAsAbortMethod = isAbortMethod; }
@@ -74,6 +74,9 @@ private:
     void ShowStartScreen();
     void RunAbortMethods();
     void EndRun();
+    std::vector<IMethod*> GetAbortMethods() const;
+    void BeginSubMethod(IMethod& method);
+    void EndSubMethod();
 
     CMethodEnvironment& m_environment;
     const std::int32_t m_methodId;

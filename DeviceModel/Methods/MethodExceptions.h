@@ -29,18 +29,18 @@ public:
 // By a built-in function that could not reach the device.
 class CBuiltInAbortException {
 public:
-    enum ECode : std::int32_t { WrongProtocol = 1, CommunicationFailed = 5 };
+    static constexpr std::int32_t CommunicationFailed = 5;
 
-    CBuiltInAbortException(ECode code, _bstr_t text)
+    CBuiltInAbortException(std::int32_t code, _bstr_t text)
         : m_text(std::move(text))
         , m_code(code)
     {
     }
 
-    ECode GetCode() const { return m_code; }
+    std::int32_t GetCode() const { return m_code; }
     const _bstr_t& GetText() const { return m_text; }
 
 private:
     _bstr_t m_text;
-    ECode m_code;
+    std::int32_t m_code;
 };

@@ -64,7 +64,10 @@ private:
 
     _bstr_t Expand(const _bstr_t& message, const ParameterIds& parameterIds) const;
     void Send(const CMethodPage& page) const;
+    // Shows the page until the user has answered it.
     void Ask(CMethodPage& page);
+    // The deadline is a tick count.
+    bool IsCanceledUntil(const CMethodPage& page, std::uint32_t deadline);
 
     _bstr_t m_title;
     CMethodEnvironment& m_environment;

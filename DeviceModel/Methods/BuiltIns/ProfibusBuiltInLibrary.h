@@ -21,8 +21,9 @@ public:
     void WriteCommand(const CCommandIdentifier& command);
 
 private:
-    void Transfer(const CCommandIdentifier& command,
-        void (ICommandBasedCommunication::*operation)(const CCommandIdentifier& command));
+    using Operation = void (ICommandBasedCommunication::*)(const CCommandIdentifier& command);
+
+    void Transfer(const CCommandIdentifier& command, Operation operation);
 
     EMethodEnd m_methodEnd = EMethodEnd::Discard;
 };
