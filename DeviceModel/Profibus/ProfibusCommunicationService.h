@@ -23,8 +23,8 @@ private:
     ETransfer TransferWriteCommand(const CCommandIdentifier& identifier) override;
     // Null, with a log entry, when there is none or one of the other direction.
     const CProfibusCommandBlock* FindCommand(const CCommandIdentifier& identifier, bool isWrite);
-    // Owns the device and connects, then runs the body; false when the device could not be owned.
-    template <class Body> ETransfer UseDevice(const Body& body, const OLECHAR* logText, const OLECHAR* message);
+    // Owns the device and connects, then gives the command's address to the body, whose answer is passed on.
+    template <class Body> ETransfer UseDevice(const CProfibusCommandBlock& command, const Body& body);
     SProfibusAddress ResolveAddress(const CProfibusCommandBlock& command);
 
     IDTMStatus& m_status;

@@ -50,6 +50,7 @@ protected:
     IParameters& m_parameters;
 
 private:
+    template <class Body> void LogFailureAs(const OLECHAR* text, const Body& body);
     void ImportVariable(const IXMLDOMNodePtr& variable);
     // False with a message when the parameter refuses.
     bool SetValue(CPrimitiveParameter& parameter, const IXMLDOMNodePtr& variable, _bstr_t& message);

@@ -4,7 +4,6 @@
 
 #include <atomic>
 #include <cstdint>
-#include <vector>
 
 class ICommunication;
 class IVirtualMemory;
@@ -50,9 +49,8 @@ public:
     void SetMode(EConsistencyMode mode) override { m_mode = mode; }
 
 private:
-    std::vector<std::uint32_t> GetParametersToRead() const;
-    void ReadParameters();
-    void ReportProgress(std::int16_t percent);
+    // False when it was cancelled.
+    bool ReadParameters();
 
     ICommunication& m_communication;
     IVirtualMemory& m_store;

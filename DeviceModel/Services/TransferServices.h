@@ -66,10 +66,11 @@ public:
     void SetInvokeId(const _bstr_t&) override { m_isCanceled = false; }
 
 protected:
-    // What tells the directions apart: language keys first, then texts for the audit trail.
+    // What a direction has texts for: language keys first, then the log, then the audit trail.
     struct STexts {
         const OLECHAR* progressKey;
         const OLECHAR* parameterFailedKey;
+        const OLECHAR* logText;
         const OLECHAR* started;
         const OLECHAR* finished;
         const OLECHAR* failed;
@@ -91,17 +92,17 @@ protected:
     ICommunication& GetCommunication() const { return *m_environment.communication; }
 
     bool Perform(bool& isCanceled);
-    // Before the list is built; the offline store is selected.
+    // In this order; the offline store is the selected one. A failure of the first three makes the transfer fail.
     virtual void Prepare() { }
     virtual void TransferParameter(std::uint32_t parameterId) = 0;
-    // The offline store is still selected.
-    virtual void Conclude(EOutcome outcome) = 0;
+    virtual void Complete() { }
+    virtual void Conclude(EOutcome) { }
     void ReportProgress(std::int32_t percent);
 
     const CUpDownLoadEnvironment m_environment;
 
 private:
-    EOutcome TransferFromOrToDevice();
+    EOutcome Transfer();
     void TransferList();
     void LogToAuditTrail(const OLECHAR* text);
 
@@ -121,8 +122,11 @@ public:
 private:
     void Prepare() override;
     void TransferParameter(std::uint32_t parameterId) override;
+    void Complete() override;
     void Conclude(EOutcome outcome) override;
-    void RestoreBeforeImage();
+    void Restore(const CBinaryBuffer& beforeImage);
+
+    static const STexts Texts;
 
     std::optional<CBinaryBuffer> m_beforeImage; // the offline values, while a transfer runs
 };
@@ -137,5 +141,6 @@ public:
 
 private:
     void TransferParameter(std::uint32_t parameterId) override;
-    void Conclude(EOutcome outcome) override;
+
+    static const STexts Texts;
 };

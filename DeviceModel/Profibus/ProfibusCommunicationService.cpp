@@ -1,0 +1,129 @@
+#include "DeviceModel/Profibus/ProfibusCommunicationService.h"
+
+#include "DTM/Foundation/ErrorTexts.h"
+#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Framework/DtmInterfaces.h"
+#include "DeviceModel/Commands/CommandStore.h"
+#include "DeviceModel/Profibus/ProfibusCommandBlock.h"
+#include "Platform/Text/Format.h"
+
+constexpr std::int32_t HighestIndex = 254; // of a slot
+
+CProfibusCommunicationService::CProfibusCommunicationService(IParameters& parameters, ICommonServices& commonServices,
+    IDTMNotification& notification, IDTMStatus& status, IUINotification* controls)
+    : CCommunicationService(parameters, commonServices, notification, controls)
+    , m_status(status)
+{
+}
+
+void CProfibusCommunicationService::AddDeviceCommunication(CProfibusPAUtilities* deviceCommunication)
+{
+    m_device = deviceCommunication;
+    if (m_device != nullptr)
+        return;
+    LogError(u"Wrong interfaces were passed into AddDeviceCommunication.");
+    m_notification.SignalError(GetLanguageText(u"COMMUNICATION_SERVICE_CORRUPTED_COMMUNICATION_NOT_WORKING"));
+}
+
+const CProfibusCommandBlock* CProfibusCommunicationService::FindCommand(
+    const CCommandIdentifier& identifier, bool isWrite)
+{
+    const auto* command = dynamic_cast<const CProfibusCommandBlock*>(
+        GetCommandAssembler().GetCommandStore().FindCommand(identifier.commandId));
+    if (command == nullptr || command->GetTransaction(identifier.transaction) == nullptr)
+        LogError(u"Command to execute is NULL.");
+    else if (command->IsWriteCommand() == isWrite)
+        return command;
+    else
+        LogError(isWrite ? u"ExecuteWriteCommand is called even though it is not a write command."
+                         : u"ExecuteReadCommand is called even though it is not a read command.");
+    ClearOptimizer();
+    return nullptr;
+}
+
+CCommunicationService::ETransfer CProfibusCommunicationService::TransferReadCommand(
+    const CCommandIdentifier& identifier)
+{
+    const CProfibusCommandBlock* command = FindCommand(identifier, false);
+    if (command == nullptr)
+        return ETransfer::NothingToDo;
+    const CTransaction& transaction = *command->GetTransaction(identifier.transaction);
+    ExecutePreReadActions(transaction);
+    return UseDevice(*command, [&](SProfibusAddress address) {
+        const _bstr_t response = m_device->ReadFromDevice(address.slot, address.index);
+        if (response.empty())
+            return ETransfer::NothingToDo;
+        GetCommandAssembler().DisassembleReadData(identifier, response);
+        ExecuteActions(transaction.replyItems, EParameterAction::PostRead);
+        return ETransfer::Done;
+    });
+}
+
+CCommunicationService::ETransfer CProfibusCommunicationService::TransferWriteCommand(
+    const CCommandIdentifier& identifier)
+{
+    const CProfibusCommandBlock* command = FindCommand(identifier, true);
+    if (command == nullptr)
+        return ETransfer::NothingToDo;
+    const CTransaction& transaction = *command->GetTransaction(identifier.transaction);
+    ExecuteActions(transaction.requestItems, EParameterAction::PreWrite);
+    return UseDevice(*command, [&](SProfibusAddress address) {
+        m_device->WriteToDevice(address.slot, address.index, GetCommandAssembler().AssembleWriteData(identifier));
+        m_status.SetIsModifiedInDevice(true);
+        ExecuteActions(transaction.requestItems, EParameterAction::PostWrite);
+        return ETransfer::Done;
+    });
+}
+
+template <class Body>
+CCommunicationService::ETransfer CProfibusCommunicationService::UseDevice(
+    const CProfibusCommandBlock& command, const Body& body)
+{
+    const bool isWrite = command.IsWriteCommand();
+    if (m_device == nullptr) {
+        ClearOptimizer();
+        LogError(u"DeviceAccess is NULL.");
+        if (isWrite)
+            m_notification.SignalError(GetLanguageText(u"COMMUNICATION_SERVICE_CORRUPTED_COMMUNICATION_NOT_WORKING"));
+        return ETransfer::NoAccess;
+    }
+    const CAutoProfibusAccessRelease ownership(*m_device);
+    if (!ownership.IsOwner())
+        return ETransfer::NoAccess;
+    SProfibusAddress address;
+    try {
+        if (!m_device->IsConnected())
+            m_device->QuickConnect();
+        SetIsCommunicating(true);
+        address = ResolveAddress(command);
+        const ETransfer result = body(address);
+        SetIsCommunicating(false);
+        return result;
+    } catch (const CBaseException& failure) {
+        constexpr const OLECHAR* ReadFailed = u"Error during execution of read command %s (ID %d); slot %u index %u \n";
+        constexpr const OLECHAR* WriteFailed = u"Error during execution of write command %s (ID %d)\n";
+        LogError(isWrite ? u"Error writing to device." : u"Error reading from device.",
+            FormatText(isWrite ? WriteFailed : ReadFailed, command.GetName(), command.GetCommandId(), address.slot,
+                address.index));
+        SignalSyncronizerCommunicationError(failure);
+    } catch (...) {
+        SetIsCommunicating(false);
+        throw;
+    }
+}
+
+SProfibusAddress CProfibusCommunicationService::ResolveAddress(const CProfibusCommandBlock& command)
+{
+    CProfibusBlock* block = m_blocks.FindBlock(command.GetBlockId());
+    if (block == nullptr)
+        throw CBaseException(HERE, ErrorCode::ItemNotFound, FormatText(u"block %u", command.GetBlockId()));
+    if (!block->start) {
+        SProfibusAddress start;
+        m_device->GetBlockAddressFromBlockTypeAndNumber(block->type, block->number, start.slot, start.index);
+        block->start = start;
+    }
+    const std::int32_t index = block->start->index + command.GetRelativeIndex();
+    if (index > HighestIndex)
+        throw CBaseException(HERE, ErrorCode::InvalidIndex, FormatText(u"%d", index));
+    return { block->start->slot, static_cast<std::uint8_t>(index) };
+}

@@ -1,0 +1,80 @@
+#include "DeviceModel/Services/AuditService.h"
+
+#include "DTM/Foundation/AutoLock.h"
+#include "DTM/Foundation/ErrorTexts.h"
+#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Framework/DtmInterfaces.h"
+#include "DeviceModel/Parameters/CommonServices.h"
+
+template <class Body>
+void CAuditService::LogFailureAs(const OLECHAR* text, const SourceLocation& here, const Body& body) const
+{
+    const CBaseException failure = CaptureFailure(here, body);
+    if (failure.HasError())
+        m_commonServices.GetLogger().Log(EDeviceModelLogLevel::Error, text, failure.Format(u"%s %m %d"));
+}
+
+bool CAuditService::SignalTransaction(bool start, const OLECHAR* failureText, const SourceLocation& here)
+{
+    bool isAccepted = false;
+    if (m_isStarted)
+        LogFailureAs(failureText, here, [&] { isAccepted = m_notification.SignalAuditTrailTransaction(start); });
+    if (isAccepted)
+        m_hasTransaction = start;
+    return isAccepted;
+}
+
+bool CAuditService::StartTransaction() { return SignalTransaction(true, u"Fail to start audit transaction.", HERE); }
+bool CAuditService::StopTransaction() { return SignalTransaction(false, u"Fail to stop audit transaction.", HERE); }
+
+void CAuditService::LogEvent(const _bstr_t& event, bool isCached)
+{
+    if (!isCached)
+        return Send(event, u"Fail to log audit event.", HERE);
+    const CAutoLock lock(m_lock);
+    m_cache.push_back(event);
+}
+
+void CAuditService::LogStandardEvent(const _bstr_t& event) { Send(event, u"Fail to log standard audit event.", HERE); }
+
+void CAuditService::Send(const _bstr_t& event, const OLECHAR* failureText, const SourceLocation& here)
+{
+    if (!m_isStarted) {
+        m_commonServices.GetLogger().Log(
+            EDeviceModelLogLevel::Error, u"Fail to log audit trail event: service not started yet.", event);
+        return;
+    }
+    LogFailureAs(failureText, here, [&] {
+        EnsureTransaction();
+        m_notification.SignalAuditTrailEvent(event);
+    });
+}
+
+void CAuditService::EnsureTransaction() const
+{
+    if (!m_hasTransaction)
+        throw CBaseException(HERE, ErrorCode::NotSpecified, GetLanguageText(u"AUDIT_TRAIL_NOT_STARTED"));
+}
+
+std::vector<_bstr_t> CAuditService::TakeCache()
+{
+    const CAutoLock lock(m_lock);
+    return std::exchange(m_cache, {});
+}
+
+void CAuditService::CommitCachedEvents()
+{
+    constexpr const OLECHAR* Discarded
+        = u"Fail to commit cached audit trail event: service not started yet. They are discarded.";
+    const std::vector<_bstr_t> events = TakeCache();
+    if (!m_isStarted) {
+        m_commonServices.GetLogger().Log(EDeviceModelLogLevel::Error, Discarded, {});
+        return;
+    }
+    LogFailureAs(Discarded, HERE, [&] {
+        EnsureTransaction();
+        for (const _bstr_t& event : events)
+            m_notification.SignalAuditTrailEvent(event);
+    });
+}

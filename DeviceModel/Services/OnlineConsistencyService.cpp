@@ -1,0 +1,64 @@
+#include "DeviceModel/Services/OnlineConsistencyService.h"
+
+#include "DTM/Foundation/AutoLock.h"
+#include "DTM/Foundation/Conversions.h"
+#include "DTM/Foundation/FailureFrames.h"
+#include "DeviceModel/Parameters/ParameterStore.h"
+#include "DeviceModel/Services/Communication.h"
+#include "DeviceModel/Services/CommunicationOptimizer.h"
+
+// Of the notifications to the controls.
+enum EConsistencyNotification : std::int32_t { RunProgress = 140, RunStarted = 141, RunEnded = 142 };
+
+void COnlineConsistencyService::Cancel()
+{
+    m_isCanceled = true;
+    m_isConsistent = false;
+}
+
+bool COnlineConsistencyService::CreateConsistentOnlineDataSet()
+{
+    m_notification.SignalProgress({}, 0, true);
+    m_controls.BroadcastNotification(RunStarted, {});
+    m_controls.BroadcastNotification(RunProgress, u"0");
+
+    bool isStopped = false;
+    // Whoever failed to read has reported it.
+    const bool isRead = !CaptureFailure({}, [&] { isStopped = !ReadParameters(); }).HasError() && !isStopped;
+    m_isConsistent = isRead;
+    CCommunicationOptimizer* optimizer = m_communication.GetOptimizer();
+    if (!isRead && optimizer != nullptr)
+        optimizer->Clear();
+
+    m_controls.BroadcastNotification(RunProgress, u"100");
+    m_notification.SignalProgress({}, 100, true);
+    m_controls.BroadcastNotification(RunEnded, isRead ? u"success" : isStopped ? u"canceled" : u"error");
+    m_notification.SignalProgress({}, 100, false);
+    m_isCanceled = false;
+    return isRead;
+}
+
+bool COnlineConsistencyService::ReadParameters()
+{
+    std::vector<std::uint32_t> parameterIds = m_mode == EConsistencyMode::WithUpdaters
+        ? m_store.GetParameterIdsWithUpdaters()
+        : m_store.GetReadableParameterIds();
+    const std::size_t total = parameterIds.size();
+    // One read brings all parameters of its command.
+    if (CCommunicationOptimizer* optimizer = m_communication.GetOptimizer())
+        std::erase_if(parameterIds, [&](std::uint32_t parameterId) { return !optimizer->IsReadNeeded(parameterId); });
+
+    std::size_t count = 0;
+    for (const std::uint32_t parameterId : parameterIds) {
+        if (m_isCanceled)
+            return false;
+        m_communication.ReadParameter(parameterId);
+        const auto percent = static_cast<std::int16_t>(++count * 100 / total);
+        m_notification.SignalProgress({}, percent, true);
+        m_controls.BroadcastNotification(RunProgress, CConversions::ToString(std::int32_t { percent }));
+    }
+    const CAutoLock lock(*m_store.GetLock());
+    m_store.RunUpdaters();
+    m_store.GetBufferAdministration().CommitEdit();
+    return true;
+}

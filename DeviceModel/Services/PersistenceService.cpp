@@ -1,0 +1,136 @@
+#include "DeviceModel/Services/PersistenceService.h"
+
+#include "DTM/Foundation/AutoLock.h"
+#include "DTM/Foundation/Conversions.h"
+#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/XMLUtilities.h"
+#include "DeviceModel/Parameters/AccessCodes.h"
+#include "DeviceModel/Parameters/CommonServices.h"
+#include "DeviceModel/Parameters/ParameterBase.h"
+#include "DeviceModel/Parameters/ParameterStore.h"
+
+namespace {
+
+constexpr std::uint32_t ModelVersion = 1;
+constexpr const OLECHAR* EmptyDocument
+    = u"<?xml version='1.0'?><DeviceModel version='1'><OnlineData/><OfflineData/><AdditionalData/></DeviceModel>";
+
+std::vector<std::uint8_t> GetBytes(const IXMLDOMDocument2Ptr& document, const OLECHAR* query)
+{
+    return CConversions::to_byte_array(document->selectSingleNode(query)->text());
+}
+
+// The layout of a stored buffer never changes, so the codes leave zeros.
+void ClearAccessCodes(const IVirtualMemory& store, CBinaryBuffer& copy)
+{
+    const std::uint8_t* start = store.GetBuffer(false).GetBytes().data();
+    for (const std::uint32_t parameterId : AccessCodeParameterIds) {
+        if (!store.HasParameter(parameterId))
+            continue;
+        // A buffer that was cut off may lack the value.
+        CaptureFailure({}, [&] {
+            const auto value = store.GetParameter(parameterId)->GetRawData();
+            std::ranges::fill(copy.GetBytes(std::size_t(value.data() - start), value.size()), std::uint8_t { 0 });
+        });
+    }
+}
+
+}
+
+void CPersistenceService::AddAdditionalData(const _bstr_t& name, IPersistence* object)
+{
+    m_additionalData.emplace(name, object);
+}
+
+IPersistence* CPersistenceService::GetAdditionalData(const _bstr_t& name) const
+{
+    const auto found = m_additionalData.find(name);
+    return found != m_additionalData.end() ? found->second : nullptr;
+}
+
+bool CPersistenceService::IsDirty() const { return m_parameters.IsModified(OfflineStoreId); }
+
+void CPersistenceService::ResetDirty()
+{
+    const CAutoLock lock(*m_parameters.GetLock());
+    m_parameters.GetVirtualMemory(OfflineStoreId).GetBufferAdministration().ClearModified();
+}
+
+void CPersistenceService::ReportFailure(const OLECHAR* messageKey, const OLECHAR* logText)
+{
+    m_notification.SignalError(GetLanguageText(messageKey));
+    m_commonServices.GetLogger().Log(EDeviceModelLogLevel::Error, logText, {});
+}
+
+_bstr_t CPersistenceService::GetStoredText(std::uint32_t storeId) const
+{
+    const IVirtualMemory& store = m_parameters.GetVirtualMemory(storeId);
+    CBinaryBuffer copy = store.GetBuffer(false);
+    ClearAccessCodes(store, copy);
+    return copy.ToText();
+}
+
+_bstr_t CPersistenceService::WriteToXML()
+{
+    _bstr_t xml;
+    CBaseException failure = CaptureFailure(HERE, [&] {
+        const IXMLDOMDocument2Ptr document
+            = GetXMLLoader().LoadFromString(EmptyDocument, true, GetNullNamespaceManager());
+        {
+            const CAutoLock lock(*m_parameters.GetLock());
+            document->selectSingleNode(u"//OnlineData")->put_text(GetStoredText(OnlineStoreId));
+            document->selectSingleNode(u"//OfflineData")->put_text(GetStoredText(OfflineStoreId));
+        }
+        const IXMLDOMNodePtr additionalData = document->selectSingleNode(u"//AdditionalData");
+        for (const auto& [name, object] : m_additionalData) {
+            if (object == nullptr)
+                continue;
+            const IXMLDOMElementPtr element = document->createElement(name);
+            element->setAttribute(name, object->WriteToXML());
+            additionalData->appendChild(element);
+        }
+        xml = document->xml();
+    });
+    if (failure.HasError()) {
+        ReportFailure(u"PERSISTENCE_SERVICE_ERROR_SAVING_DATA", u"Error during saving Device Model data.");
+        failure.Throw(HERE);
+    }
+    return xml;
+}
+
+void CPersistenceService::ReadFromXML(const _bstr_t& text)
+{
+    const CBaseException failure = CaptureFailure(HERE, [&] {
+        const IXMLDOMDocument2Ptr document = GetXMLLoader().LoadFromString(text, true, GetNullNamespaceManager());
+        const _bstr_t version = CXMLUtilities::GetAttributeValue(document, u"/DeviceModel", u"version");
+        if (CConversions::ToUInt32(version) != ModelVersion) {
+            ReportFailure(u"PERSISTENCE_SERVICE_ERROR_DATA_VERSION_MISMATCH",
+                u"Error during loading Device Model data: data version mismatch or invalid data!");
+            return;
+        }
+        LoadStores(document);
+        for (const auto& [name, object] : m_additionalData) {
+            if (object != nullptr && document->selectSingleNode(u"//" + name))
+                object->ReadFromXML(CXMLUtilities::GetNodeValue(document, u"//@" + name));
+        }
+        ResetDirty();
+    });
+    if (failure.HasError())
+        ReportFailure(u"PERSISTENCE_SERVICE_ERROR_LOADING_DATA", u"Error during loading Device Model data.");
+}
+
+void CPersistenceService::LoadStores(const IXMLDOMDocument2Ptr& document)
+{
+    const CAutoLock lock(*m_parameters.GetLock());
+    IVirtualMemory& online = m_parameters.GetVirtualMemory(OnlineStoreId);
+    online.GetBuffer(false).Assign(GetBytes(document, u"//OnlineData"));
+    online.RunUpdaters();
+
+    IVirtualMemory& offline = m_parameters.GetVirtualMemory(OfflineStoreId);
+    offline.GetBuffer(true).Assign(GetBytes(document, u"//OfflineData"));
+    offline.RunUpdaters();
+    offline.GetBufferAdministration().CommitEdit();
+    offline.GetBufferAdministration().ClearModified();
+}
