@@ -96,7 +96,7 @@ protected:
         return Read([&](BSTR* text) { return dtm->GetParameters(nullptr, text); }).ToUtf8();
     }
 
-    ComPtr<CRecordingFrame> frame = MakeObject<CRecordingFrame>();
+    ComPtr<CFrameContainer> frame = MakeObject<CFrameContainer>();
 };
 
 }

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Platform/Com/Stream.h"
+#include "Platform/Text/Bstr.h"
+#include "Platform/Xml/Dom.h"
+
+// The devices of the frame's project, each with its DTM's name and data set, in one file.
+class CProject {
+public:
+    // A missing file is an empty project; throws std::runtime_error when it is no project.
+    explicit CProject(const _bstr_t& path);
+
+    // Empty, or null, for a device that the project does not have.
+    _bstr_t GetProgId(const _bstr_t& systemTag) const;
+    ComPtr<IStream> GetDataSet(const _bstr_t& systemTag) const;
+    // Returns when the file is written; throws std::runtime_error, and the old file stays, when it cannot be.
+    void Store(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet);
+
+private:
+    IXMLDOMElementPtr Find(const _bstr_t& systemTag) const;
+
+    const _bstr_t m_path;
+    const IXMLDOMDocument2Ptr m_document;
+};
