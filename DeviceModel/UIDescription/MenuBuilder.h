@@ -1,13 +1,12 @@
 #pragma once
 
-#include "DeviceModel/Parameters/Types/ParameterReference.h"
-#include "Platform/Text/Bstr.h"
+#include "DeviceModel/UIDescription/MenuItem.h"
+#include "DeviceModel/UIDescription/UIServiceBase.h"
 
-#include <cstdint>
+#include <map>
 #include <vector>
 
 class CPrimitiveParameter;
-class IMenuItem;
 
 // Builds the menu trees of the user-interface controls: a tree begins with CreateRootItem, every item that is begun
 // needs its EndSubMenu, and what is added goes to the item begun last. While the device model is set up, on one thread.
@@ -35,11 +34,62 @@ public:
     virtual void BeginSubMenu(const _bstr_t& label, const _bstr_t& name, bool isVisible) = 0;
     virtual void EndSubMenu() = 0;
     // These three give null when there is none.
-    virtual IMenuItem* FindMenuItem(std::int32_t identifier) const = 0;
-    virtual IMenuItem* FindMenuItemByName(std::uint32_t userMask, const _bstr_t& progId, const _bstr_t& name) const = 0;
-    virtual CPrimitiveParameter* GetPrimitiveParameter(std::int32_t storeId, std::uint32_t parameterId) const = 0;
+    virtual CMenuItemBase* FindMenuItem(std::int32_t identifier) const = 0;
+    virtual CMenuItemBase* FindMenuItemByName(
+        std::uint32_t userMask, const _bstr_t& progId, const _bstr_t& name) const = 0;
+    virtual CPrimitiveParameter* GetPrimitiveParameter(std::uint32_t dataSource, std::uint32_t parameterId) const = 0;
     virtual void AddImage(const _bstr_t& path) = 0;
     virtual void AddNewColumn() = 0;
     virtual void AddNewRow() = 0;
     virtual void SetVerticalDivider(bool hasDivider) = 0;
+};
+
+// Takes its layouts from the menu trees that were built with it.
+class CMenuBuilder final : public CUIServiceBase, public IMenuBuilder {
+public:
+    using CUIServiceBase::CUIServiceBase;
+
+    void CreateRootItem(const _bstr_t& progId, bool hide) override;
+    void AddParameterControl(
+        std::uint32_t parameterId, bool isVisible, bool isReadOnly, bool autoSize, std::int32_t helpContextId) override;
+    void AddCustomDialogControl(std::uint32_t dialogId) override;
+    void AddFloatBarControl(std::uint32_t parameterId, bool isHorizontal, bool isVisible) override;
+    void AddLabelButtonControl(const _bstr_t& methodName, bool isVisible) override;
+    void AddCaptionControl(const _bstr_t& text, bool isVisible) override;
+    void AddStaticTextControl(const _bstr_t& text, bool isVisible) override;
+    void AddCollectionMemberControl(
+        std::uint32_t collectionId, const std::vector<IndexReference>& path, bool isVisible, bool isReadOnly) override;
+    void AddUserLevels(std::uint32_t mask) override { Current().AddUserLevels(mask); }
+    void AddMenuItem(std::int32_t identifier, const _bstr_t& name, const _bstr_t& label, bool isVisible,
+        std::int32_t helpContextId) override;
+    void BeginSubMenu(const _bstr_t& label, const _bstr_t& name, bool isVisible) override;
+    void EndSubMenu() override;
+    CMenuItemBase* FindMenuItem(std::int32_t identifier) const override;
+    CMenuItemBase* FindMenuItemByName(
+        std::uint32_t userMask, const _bstr_t& progId, const _bstr_t& name) const override;
+    CPrimitiveParameter* GetPrimitiveParameter(std::uint32_t dataSource, std::uint32_t parameterId) const override;
+    void AddImage(const _bstr_t& path) override;
+    void AddNewColumn() override;
+    void AddNewRow() override;
+    void SetVerticalDivider(bool hasDivider) override;
+
+    _bstr_t GetLayoutDescription(const CUserInfo& userInfo, const _bstr_t& progId, std::uint32_t dataSource) override;
+    _bstr_t GetLayoutDescription(
+        const CUserInfo& userInfo, const _bstr_t& progId, std::uint32_t dataSource, std::int32_t viewId) override;
+
+private:
+    struct RootItem {
+        _bstr_t progId;
+        bool hide;
+        std::unique_ptr<CMenuItemBase> item;
+    };
+
+    CMenuItemBase& Current() const;
+    void BeginItem(std::int32_t identifier, const _bstr_t& name, const _bstr_t& label, bool isVisible);
+    const RootItem* FindRootItem(const _bstr_t& progId) const;
+
+    std::vector<RootItem> m_rootItems;
+    std::map<std::int32_t, CMenuItemBase*> m_items; // those that were added with an identifier
+    CMenuItemBase* m_current = nullptr;
+    std::int32_t m_latestSubMenuId = 1000000;
 };
