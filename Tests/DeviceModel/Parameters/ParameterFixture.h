@@ -1,12 +1,15 @@
 #pragma once
 
 #include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Framework/DtmInterfaces.h"
+#include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Parameters/CommonServices.h"
 #include "DeviceModel/Parameters/ParameterFactory.h"
 #include "DeviceModel/Parameters/VirtualMemory.h"
 
 #include <gtest/gtest.h>
 
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -23,13 +26,34 @@ public:
     {
         notifications.push_back(progId.ToUtf8() + " " + std::to_string(kind) + " " + data.ToUtf8());
     }
-    void BroadcastNotification(std::int32_t, const _bstr_t&) override { }
+    void BroadcastNotification(std::int32_t kind, const _bstr_t& data) override { NotifyControl(u"all", kind, data); }
 
     std::vector<std::string> TakeNotifications() { return std::exchange(notifications, {}); }
 
     CLookupService names;
     std::vector<std::string> log;
     std::vector<std::string> notifications;
+};
+
+// Runs no method, but notes which ones it should; 13 fails.
+class CRecordingOperations final : public IOperations {
+public:
+    bool RunMethod(std::int32_t methodId, const _bstr_t& target) override
+    {
+        runs.push_back(std::to_string(methodId) + " " + target.ToUtf8());
+        if (methodId == 13)
+            throw std::runtime_error("failed");
+        return true;
+    }
+    bool RunMethodByName(const _bstr_t&, const _bstr_t&) override { return false; }
+    bool CancelMethod() override { return false; }
+    bool SetMethodResponse(const _bstr_t&) override { return false; }
+    bool HasNoPendingAbortMethods() const override { return true; }
+    IMethod* GetMethod(std::int32_t) const override { return nullptr; }
+    IMethod* GetMethodByName(const _bstr_t&) const override { return nullptr; }
+    bool IsMethodRunning() const override { return false; }
+
+    std::vector<std::string> runs;
 };
 
 // A store that tells one control, "UI".

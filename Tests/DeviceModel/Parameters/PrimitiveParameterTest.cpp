@@ -1,34 +1,12 @@
-#include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Parameters/Initializers.h"
 #include "Tests/CapturedLog.h"
 #include "Tests/DeviceModel/Parameters/ParameterFixture.h"
 
 #include <functional>
-#include <stdexcept>
 
 namespace {
 
 using Texts = std::vector<std::string>;
-
-class CRecordingOperations final : public IOperations {
-public:
-    bool RunMethod(std::int32_t methodId, const _bstr_t& target) override
-    {
-        runs.push_back(std::to_string(methodId) + " " + target.ToUtf8());
-        if (methodId == 13)
-            throw std::runtime_error("failed");
-        return true;
-    }
-    bool RunMethodByName(const _bstr_t&, const _bstr_t&) override { return false; }
-    bool CancelMethod() override { return false; }
-    bool SetMethodResponse(const _bstr_t&) override { return false; }
-    bool HasNoPendingAbortMethods() const override { return true; }
-    IMethod* GetMethod(std::int32_t) const override { return nullptr; }
-    IMethod* GetMethodByName(const _bstr_t&) const override { return nullptr; }
-    bool IsMethodRunning() const override { return false; }
-
-    Texts runs;
-};
 
 class PrimitiveParameter : public CParameterTest {
 protected:

@@ -1,0 +1,109 @@
+#include "Tests/DeviceModel/Services/ServiceFixture.h"
+
+namespace {
+
+class CommunicationService : public CServiceTest {
+protected:
+    // The failure's text; empty for none.
+    template <class Body> static std::string FailureOf(const Body& body)
+    {
+        try {
+            body();
+            return {};
+        } catch (const CBaseException& error) {
+            return error.GetErrorText().ToUtf8();
+        }
+    }
+    void Request(ECommunicationRequest kind, std::uint32_t parameterId)
+    {
+        communication.HandleCommunicationRequest({ kind, parameterId });
+    }
+};
+
+TEST_F(CommunicationService, TransfersWhatMayBeTransferred)
+{
+    const struct {
+        std::uint32_t parameterId;
+        std::vector<std::string> reading;
+        std::vector<std::string> writing;
+    } cases[] = {
+        // The unit is read ahead of the value, and what depends on the value is read back.
+        { Level, { "read 12", "read 10" }, { "write 11", "read 16" } },
+        { Quality, { "read 14" }, { "write 15" } },
+        { Hidden, {}, {} },
+        { Fixed, { "read 20" }, {} },
+    };
+    for (const auto& entry : cases) {
+        Request(ECommunicationRequest::Read, entry.parameterId);
+        EXPECT_EQ(entry.reading, communication.TakeTransfers()) << entry.parameterId;
+        Request(ECommunicationRequest::Write, entry.parameterId);
+        EXPECT_EQ(entry.writing, communication.TakeTransfers()) << entry.parameterId;
+    }
+    communication.ReadParameter(Local);
+    EXPECT_THAT(communication.transfers, IsEmpty());
+    EXPECT_EQ("258", Show(online, Level));
+    EXPECT_THAT(frame->calls, IsEmpty());
+}
+
+TEST_F(CommunicationService, ReportsAFailureToLogAndFrame)
+{
+    frame->calls.clear();
+    communication.onTransfer = [] { throw CBaseException(HERE, _bstr_t(u"bus"), {}); };
+    EXPECT_EQ("bus", FailureOf([&] { communication.ReadParameter(Quality); }));
+    EXPECT_EQ("bus", FailureOf([&] { communication.WriteParameter(Level, true); }));
+    EXPECT_NE("", FailureOf([&] { communication.WriteParameter(Local, true); }));
+    EXPECT_NE("", FailureOf([&] { communication.ReadParameter(4711); }));
+    EXPECT_THAT(frame->calls,
+        ElementsAre("OnErrorMessage SYS|COMMUNICATION_SERVICE_ERROR_READING_PARAM ##",
+            "OnErrorMessage SYS|ERROR_WRITING_PARAM ##LEVEL", "OnErrorMessage SYS|ERROR_WRITING_PARAM ##",
+            "OnErrorMessage SYS|##COMMUNICATION_SERVICE_PARAM_NOT_EXIST"));
+    // The next request is not taken for a repetition.
+    EXPECT_TRUE(communication.GetOptimizer()->IsReadNeeded(Quality));
+}
+
+TEST_F(CommunicationService, TellsAValueThatCouldNotBeTransferred)
+{
+    communication.hasAccess = false;
+    Request(ECommunicationRequest::Read, Quality); // comes again
+    EXPECT_THAT(frame->calls, IsEmpty());
+    EXPECT_EQ("Request denied", FailureOf([&] { communication.ReadParameter(Quality); }));
+    EXPECT_EQ("Request denied", FailureOf([&] { communication.WriteParameter(Quality, false); }));
+    EXPECT_EQ("Request denied", FailureOf([&] { communication.ExecuteReadCommand({ 10, 0 }); }));
+    EXPECT_EQ("Request denied", FailureOf([&] { communication.ExecuteWriteCommand({ 11, 0 }); }));
+}
+
+TEST_F(CommunicationService, RunsTheActionsOfAParameter)
+{
+    CRecordingOperations operations;
+    online.GetPrimitiveParameter(Quality).SetPreReadAction(12);
+    online.GetPrimitiveParameter(Limits).SetPreReadAction(13);
+    communication.ReadParameter(Value); // nobody runs them yet
+    EXPECT_THAT(communication.TakeTransfers(), ElementsAre("read 14"));
+    communication.SetActionExecutor(&operations);
+    EXPECT_EQ("Error executing action", FailureOf([&] { communication.ReadParameter(Value); }));
+    EXPECT_THAT(operations.runs, ElementsAre("12 ", "13 "));
+    EXPECT_THAT(communication.transfers, IsEmpty());
+}
+
+TEST_F(CommunicationService, QueuesOneReadForACommand)
+{
+    CCommunicationOptimizer& optimizer = *communication.GetOptimizer();
+    EXPECT_TRUE(optimizer.IsReadNeeded(Value));
+    EXPECT_FALSE(optimizer.IsReadNeeded(Quality));
+    communication.ReadParameter(Value);
+    EXPECT_TRUE(optimizer.IsReadNeeded(Quality)) << "what has arrived may be read again";
+    optimizer.InvalidateCommand(Limits);
+    EXPECT_TRUE(optimizer.IsReadNeeded(Value));
+    optimizer.Clear();
+    EXPECT_TRUE(optimizer.IsReadNeeded(Value));
+    EXPECT_FALSE(optimizer.IsReadNeeded(Local));
+}
+
+TEST_F(CommunicationService, WorksWithoutOptimizer)
+{
+    communication.SetOptimizer(nullptr);
+    communication.WriteParameter(Level, true);
+    EXPECT_THAT(communication.transfers, ElementsAre("write 11", "read 16"));
+}
+
+}
