@@ -2,8 +2,9 @@
 #include "DTM/Communication/Profibus/ProfibusPAUtilities.h"
 #include "DTM/Communication/Provider/CommunicationProvider.h"
 #include "DTM/Foundation/MessagePump.h"
+#include "DTM/Foundation/XMLLoader.h"
+#include "Frame/Positioner/SimulatedPositioner.h"
 #include "Tests/CapturedLog.h"
-#include "Tests/Communication/TestParent.h"
 #include "Tests/Framework/RecordingFrame.h"
 
 #include <gmock/gmock.h>
@@ -33,8 +34,13 @@ protected:
         FrameFixture::SetUp();
         Enter(EDtmState::Configured);
         VARIANT_BOOL result = VARIANT_FALSE;
-        dtm->_SetCommunication(parent.GetInterface(), &result);
+        dtm->_SetCommunication(parent.GetCommunication(), &result);
         ASSERT_EQ(VARIANT_TRUE, result);
+        parent.Run([](CPositionerChannel& object) {
+            object.busAddress = 7;
+            for (const std::uint8_t slot : { 1, 2, 4 })
+                object.device.Set(slot, slot + 1, { slot, static_cast<std::uint8_t>(slot + 1) }, true);
+        });
         provider = std::make_unique<CCommunicationProvider>();
         provider->Initialize(dtm.get());
         access.SetCommunicationProvider(provider.get());
@@ -55,9 +61,9 @@ protected:
         });
         ASSERT_TRUE(WaitForSingleObjectWithMessageLoop(*thread, LongWait));
     }
-    void SetFault(const std::string& request, EFault fault)
+    void SetFault(const std::string& request, EBusFault fault)
     {
-        parent.Run([&](CTestParent& object) {
+        parent.Run([&](CPositionerChannel& object) {
             object.faultyRequest = request;
             object.fault = fault;
         });
@@ -65,11 +71,11 @@ protected:
     std::vector<std::string> TakeRequests()
     {
         std::vector<std::string> requests;
-        parent.Run([&](CTestParent& object) { requests = std::exchange(object.requests, {}); });
+        parent.Run([&](CPositionerChannel& object) { requests = std::exchange(object.requests, {}); });
         return requests;
     }
 
-    CParentThread parent;
+    CSimulatedPositioner parent;
     std::unique_ptr<CCommunicationProvider> provider;
     CDPV1AccessSynchron access;
     CProfibusPAUtilities device;
@@ -85,40 +91,40 @@ TEST_F(DeviceAccessThreads, EveryFaultEndsAndTheNextRequestWorks)
     const std::string communicationError = "563 ";
     const struct {
         const char* request;
-        EFault fault;
+        EBusFault fault;
         std::string failure; // how it begins
     } cases[] = {
-        { "ConnectRequest", EFault::Silent, NoAnswer },
-        { "ConnectRequest", EFault::Refuses, "567 " },
-        { "ConnectRequest", EFault::Fails, "549 -2147467259" },
-        { "ConnectRequest", EFault::NoReference, "578 " },
-        { "ConnectRequest", EFault::Malformed, "526 " },
-        { "ConnectRequest", EFault::Late, NoAnswer },
-        { "ConnectRequest", EFault::Twice, {} },
-        { "ConnectRequest", EFault::AtOnce, {} },
-        { "ReadRequest", EFault::Silent, NoAnswer },
-        { "ReadRequest", EFault::Refuses, "567 " },
-        { "ReadRequest", EFault::Fails, "549 -2147467259" },
-        { "ReadRequest", EFault::DeviceError, "564 0A" },
-        { "ReadRequest", EFault::CommunicationError, communicationError },
-        { "ReadRequest", EFault::NoData, "545 //@byteArray" },
-        { "ReadRequest", EFault::Malformed, "526 " },
-        { "ReadRequest", EFault::Late, NoAnswer },
-        { "ReadRequest", EFault::Twice, {} },
-        { "ReadRequest", EFault::AtOnce, {} },
-        { "ReadRequest", EFault::Aborts, Aborted },
-        { "WriteRequest", EFault::None, {} },
-        { "WriteRequest", EFault::Silent, NoAnswer },
-        { "WriteRequest", EFault::DeviceError, "564 0A" },
-        { "WriteRequest", EFault::CommunicationError, communicationError },
-        { "WriteRequest", EFault::Malformed, "526 " },
-        { "WriteRequest", EFault::Late, NoAnswer },
-        { "WriteRequest", EFault::Aborts, Aborted },
-        { "DisconnectRequest", EFault::Silent, NoAnswer },
-        { "DisconnectRequest", EFault::Refuses, "567 " },
-        { "DisconnectRequest", EFault::CommunicationError, communicationError },
-        { "DisconnectRequest", EFault::Late, NoAnswer },
-        { "DisconnectRequest", EFault::Aborts, Aborted },
+        { "ConnectRequest", EBusFault::Silent, NoAnswer },
+        { "ConnectRequest", EBusFault::Refuses, "567 " },
+        { "ConnectRequest", EBusFault::Fails, "549 -2147467259" },
+        { "ConnectRequest", EBusFault::NoReference, "578 " },
+        { "ConnectRequest", EBusFault::Malformed, "526 " },
+        { "ConnectRequest", EBusFault::Late, NoAnswer },
+        { "ConnectRequest", EBusFault::Twice, {} },
+        { "ConnectRequest", EBusFault::AtOnce, {} },
+        { "ReadRequest", EBusFault::Silent, NoAnswer },
+        { "ReadRequest", EBusFault::Refuses, "567 " },
+        { "ReadRequest", EBusFault::Fails, "549 -2147467259" },
+        { "ReadRequest", EBusFault::DeviceError, "564 C2" },
+        { "ReadRequest", EBusFault::CommunicationError, communicationError },
+        { "ReadRequest", EBusFault::NoData, "545 //@byteArray" },
+        { "ReadRequest", EBusFault::Malformed, "526 " },
+        { "ReadRequest", EBusFault::Late, NoAnswer },
+        { "ReadRequest", EBusFault::Twice, {} },
+        { "ReadRequest", EBusFault::AtOnce, {} },
+        { "ReadRequest", EBusFault::Aborts, Aborted },
+        { "WriteRequest", EBusFault::None, {} },
+        { "WriteRequest", EBusFault::Silent, NoAnswer },
+        { "WriteRequest", EBusFault::DeviceError, "564 C2" },
+        { "WriteRequest", EBusFault::CommunicationError, communicationError },
+        { "WriteRequest", EBusFault::Malformed, "526 " },
+        { "WriteRequest", EBusFault::Late, NoAnswer },
+        { "WriteRequest", EBusFault::Aborts, Aborted },
+        { "DisconnectRequest", EBusFault::Silent, NoAnswer },
+        { "DisconnectRequest", EBusFault::Refuses, "567 " },
+        { "DisconnectRequest", EBusFault::CommunicationError, communicationError },
+        { "DisconnectRequest", EBusFault::Late, NoAnswer },
+        { "DisconnectRequest", EBusFault::Aborts, Aborted },
     };
     device.SetBusAddress(7);
     for (const auto& [request, fault, expected] : cases) {
@@ -137,17 +143,21 @@ TEST_F(DeviceAccessThreads, EveryFaultEndsAndTheNextRequestWorks)
                     access.Connect();
                 else if (std::string(request) == "ReadRequest")
                     EXPECT_EQ(u"0203", device.ReadFromDevice(2, 3));
-                else if (std::string(request) == "WriteRequest")
-                    device.WriteToDevice(2, 3, u"FF");
-                else
+                else if (std::string(request) == "WriteRequest") {
+                    device.WriteToDevice(2, 3, u"0302");
+                    EXPECT_EQ(u"0302", device.ReadFromDevice(2, 3));
+                } else
                     access.Disconnect();
             });
         });
         EXPECT_EQ(expected, failure.substr(0, std::max<std::size_t>(expected.size(), expected.empty())));
 
         // An answer that comes too late must not be taken for the next one.
-        SetFault({}, EFault::None);
-        parent.Run([](CTestParent& object) { object.SendLateAnswers(); });
+        SetFault({}, EBusFault::None);
+        parent.Run([](CPositionerChannel& object) { object.SendLateAnswers(); });
+        // The parent has ended a connection that the DTM still counts on: who closes one that way aborts it.
+        if (std::string(request) == "DisconnectRequest" && fault == EBusFault::Late)
+            RunOnWorker([&] { access.Abort(); });
         RunOnWorker([&] {
             const CAutoProfibusAccessRelease ownership(device, 0);
             EXPECT_TRUE(ownership.IsOwner());
@@ -167,12 +177,12 @@ TEST_F(DeviceAccessThreads, FollowsWhatTheParentTells)
 {
     RunOnWorker([&] { access.Connect(); });
     EXPECT_EQ(u"connection <1>", provider->GetCommunicationReference());
-    parent.Run([](CTestParent& object) {
+    parent.Run([](CPositionerChannel& object) {
         object.events->OnAbort(_bstr_t(u"another connection").GetBSTR());
         object.events->OnTransactionResponse(_bstr_t(u"never asked").GetBSTR(), nullptr);
     });
     EXPECT_TRUE(access.IsConnected());
-    parent.Run([](CTestParent& object) { object.events->OnAbort(object.reference.GetBSTR()); });
+    parent.Run([](CPositionerChannel& object) { object.events->OnAbort(object.reference.GetBSTR()); });
     EXPECT_EQ(EConnectionState::Aborted, provider->GetConnectionState());
     EXPECT_EQ(u"", provider->GetCommunicationReference());
     EXPECT_FALSE(access.IsConnected());
@@ -188,7 +198,7 @@ TEST_F(DeviceAccessThreads, TakesAnAbortWhileTheFrameHearsOfTheConnection)
         if (call != "OnOnlineStateChanged SYS|-1")
             return;
         wasConnected = access.IsConnected();
-        parent.Run([](CTestParent& object) { object.events->OnAbort(object.reference.GetBSTR()); });
+        parent.Run([](CPositionerChannel& object) { object.events->OnAbort(object.reference.GetBSTR()); });
         EXPECT_EQ(EConnectionState::Aborted, provider->GetConnectionState());
     };
     RunOnWorker([&] { FailureOf([&] { access.Connect(); }); });
@@ -202,13 +212,14 @@ TEST_F(DeviceAccessThreads, TakesAnAbortWhileTheFrameHearsOfTheConnection)
 TEST_F(DeviceAccessThreads, EndsUnderAWaitingRequest)
 {
     std::string failure;
-    SetFault("ReadRequest", EFault::Silent);
+    SetFault("ReadRequest", EBusFault::Silent);
     RunOnWorker([&] {
         access.Connect();
         const auto terminator = Platform::Thread::Start([&]() -> std::uint32_t {
             CoInitialize();
             for (bool isReading = false; !isReading;)
-                parent.Run([&](CTestParent& object) { isReading = object.requests.back() == "ReadRequest"; });
+                parent.Run(
+                    [&](CPositionerChannel& object) { isReading = object.requests.back() == "ReadRequest 1/2"; });
             provider->Terminate();
             CoUninitialize();
             return 0;
@@ -217,10 +228,10 @@ TEST_F(DeviceAccessThreads, EndsUnderAWaitingRequest)
         Platform::WaitForOne(*terminator, Platform::Infinite);
     });
     EXPECT_THAT(failure, testing::AnyOf(Aborted, "568 1"));
-    EXPECT_THAT(TakeRequests(), testing::ElementsAre("ConnectRequest", "ReadRequest", "Abort"));
+    EXPECT_THAT(TakeRequests(), testing::ElementsAre("ConnectRequest", "ReadRequest 1/2", "Abort"));
     EXPECT_EQ(EDtmState::CommunicationSet, dtm->GetState());
 
-    SetFault({}, EFault::None);
+    SetFault({}, EBusFault::None);
     provider->Initialize(dtm.get());
     RunOnWorker([&] {
         access.Connect();
@@ -238,7 +249,7 @@ TEST_F(DeviceAccessThreads, MayGoBeforeTheParentHasLetGoOfIt)
     RunOnWorker([&] { access.Connect(); });
     other->Terminate();
     other.reset();
-    parent.Run([](CTestParent& object) {
+    parent.Run([](CPositionerChannel& object) {
         EXPECT_EQ(S_OK, object.events->OnAbort(object.reference.GetBSTR()));
         object.events.Reset();
     });
@@ -262,7 +273,7 @@ TEST_F(DeviceAccessThreads, RefusesWhatCannotBeSent)
         access.Connect();
         EXPECT_EQ("2402 ", FailureOf([&] { access.Connect(); }));
         EXPECT_EQ(u"0102", access.Read(1, 2));
-        EXPECT_EQ(u"<FDT/>", provider->GetSupportedProtocols());
+        EXPECT_THAT(provider->GetSupportedProtocols().ToUtf8(), testing::HasSubstr("036D1499"));
         access.Abort();
     });
     EXPECT_EQ(EConnectionState::NotConnected, provider->GetConnectionState());
@@ -291,7 +302,7 @@ TEST_F(DeviceAccessThreads, SpeaksTheOldestVersion)
     EXPECT_EQ(0, version.Compare({ 1, 2, 1, 0 }));
 
     const auto connect = [&](const _bstr_t& parentVersion) {
-        parent.Run([&](CTestParent& object) {
+        parent.Run([&](CPositionerChannel& object) {
             object.version = u"<FDT xmlns:i='x-schema:DTMInformationSchema.xml'><i:FDTVersion major='1' minor='2' "
                 + parentVersion + u"/></FDT>";
         });
@@ -326,20 +337,13 @@ TEST_F(DeviceAccessThreads, FindsBlocksInTheDirectory)
     EXPECT_EQ("528 ", FailureOf([&] { device.QuickConnect(); })); // no bus address yet
     device.SetBusAddress(7);
     RunOnWorker([&] { device.QuickConnect(); });
+    EXPECT_EQ("1/16", find(0, 1));
+    EXPECT_EQ("4/100", find(2, 3));
     // Three lists, then one physical, three transducer and one function block; the entries lie across two objects.
-    parent.Run([](CTestParent& object) {
-        object.memory = { { "1/0", u"000000010002000800010003" },
-            { "1/1",
-                u"01040001"
-                u"01050003"
-                u"01080001"
-                u"0110001C"
-                u"0220" },
-            { "1/2",
-                u"0030"
-                u"02500014"
-                u"02a00014"
-                u"03100020" } };
+    parent.Run([](CPositionerChannel& object) {
+        object.device.Set(1, 0, FromHexText(u"000000010002000800010003"));
+        object.device.Set(1, 1, FromHexText(u"0104000101050003010800010110001C0220"));
+        object.device.Set(1, 2, FromHexText(u"00300250001402a0001403100020"));
     });
     EXPECT_EQ("1/16", find(0, 1));
     EXPECT_EQ("2/80", find(1, 2));
@@ -352,7 +356,7 @@ TEST_F(DeviceAccessThreads, FindsBlocksInTheDirectory)
     TakeRequests();
     for (const OLECHAR* const header : { u"00000001000200080001", u"000000010100000800010003",
              u"000000010002000800000003", u"0000000100020008FFFF0003" }) {
-        parent.Run([&](CTestParent& object) { object.memory["1/0"] = header; });
+        parent.Run([&](CPositionerChannel& object) { object.device.Set(1, 0, FromHexText(header)); });
         EXPECT_EQ("513", find(0, 1).substr(0, 3)) << _bstr_t(header);
     }
     // Neither a short header nor an impossible count leads to further reads.
