@@ -78,6 +78,8 @@ public:
         const CUserInfo& userInfo, const _bstr_t& progId, std::uint32_t dataSource, std::int32_t viewId) override;
 
 private:
+    class Layout;
+
     struct RootItem {
         _bstr_t progId;
         bool hide;

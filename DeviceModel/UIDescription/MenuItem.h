@@ -24,8 +24,8 @@ enum class EViewElement : std::int32_t {
 struct CViewElement {
     EViewElement kind = EViewElement::Parameter;
     std::uint32_t identifier = 0; // of the parameter, the collection or the dialog
-    _bstr_t text; // method name, caption, text or path of an image
-    std::vector<IndexReference> path; // from the collection to its member
+    _bstr_t text = {}; // method name, caption, text or path of an image
+    std::vector<IndexReference> path = {}; // from the collection to its member
     bool isVisible = true;
     bool isReadOnly = false;
     bool isHorizontal = true;

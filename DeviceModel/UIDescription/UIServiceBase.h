@@ -6,9 +6,10 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 class CBrandingManager;
-class CParameterBase;
+class CPrimitiveParameter;
 class CUserInfo;
 class IAuditService;
 class ICommonServices;
@@ -87,10 +88,12 @@ protected:
     const CUIServiceEnvironment& GetEnvironment() const { return m_environment; }
     const CBrandingManager* GetBrandingManager() const { return m_brandingManager; }
     void LogError(const _bstr_t& text, const _bstr_t& details = {}) const;
+    // Null for an unknown parameter and for one without a single value.
+    CPrimitiveParameter* FindPrimitiveParameter(std::uint32_t dataSource, std::uint32_t parameterId) const;
 
 private:
     bool HasDescriptions(const OLECHAR* errorText) const;
-    void ExecutePreEditAction(std::uint32_t dataSource, const _bstr_t& tag) const;
+    void ExecutePreEditActionsOf(std::uint32_t dataSource, const std::vector<IXMLDOMNodePtr>& controls);
 
     const CUIServiceEnvironment m_environment;
     CViewBuilder m_viewBuilder;
