@@ -4,5 +4,5 @@
 
 void CParameterInitializerCustom::Initialize()
 {
-    LogFailureOf({}, HERE, [&] { m_initializer->Initialize(); });
+    LogFailureOf(u"CParameterInitializerCustom::Initialize", HERE, [&] { m_initializer->Initialize(); });
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "DTM/Framework/DtmInterfaces.h"
 #include "DeviceModel/Parameters/BinaryBuffer.h"
 #include "Platform/Text/Bstr.h"
 #include "Platform/Threads/Waitable.h"
@@ -15,6 +14,7 @@ class CParameterBase;
 class CPrimitiveParameter;
 class IMenuBuilder;
 class IParameters;
+class IUINotification;
 
 // The notifications of a store to the user-interface controls, with the identifier of the parameter as data.
 enum EParameterNotification : std::int32_t {

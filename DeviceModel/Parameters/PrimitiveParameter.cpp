@@ -135,17 +135,24 @@ void CPrimitiveParameter::SetPostEditAction(std::int32_t methodId, IOperations* 
     SetEditAction(EParameterAction::PostEdit, methodId, executor);
 }
 
-bool CPrimitiveParameter::ExecutePreEditAction() { return ExecuteEditAction(EParameterAction::PreEdit, HERE); }
-bool CPrimitiveParameter::ExecutePostEditAction() { return ExecuteEditAction(EParameterAction::PostEdit, HERE); }
+bool CPrimitiveParameter::ExecutePreEditAction()
+{
+    return ExecuteEditAction(EParameterAction::PreEdit, u"CPrimitiveParameter::ExecutePreEditAction");
+}
 
-bool CPrimitiveParameter::ExecuteEditAction(EParameterAction action, const SourceLocation& here)
+bool CPrimitiveParameter::ExecutePostEditAction()
+{
+    return ExecuteEditAction(EParameterAction::PostEdit, u"CPrimitiveParameter::ExecutePostEditAction");
+}
+
+bool CPrimitiveParameter::ExecuteEditAction(EParameterAction action, const OLECHAR* caller)
 {
     IOperations* executor = GetReactions().executor;
     const std::int32_t methodId = GetAction(action);
     if (executor == nullptr || methodId == 0)
         return true;
     bool result = false;
-    LogFailureOf({}, here, [&] {
+    LogFailureOf(caller, HERE, [&] {
         const std::vector<_bstr_t>& targets = GetStore().GetNotificationTargets();
         result = executor->RunMethod(methodId, targets.empty() ? _bstr_t() : targets.front());
     });

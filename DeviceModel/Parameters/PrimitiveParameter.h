@@ -13,7 +13,6 @@ class CPrimitiveParameter;
 class CUpdaterBase;
 class IMenuBuilder;
 class IOperations;
-class SourceLocation;
 
 // The device methods that run around the use of a parameter.
 enum class EParameterAction : std::size_t { PreEdit, PostEdit, PreRead, PreWrite, PostRead, PostWrite };
@@ -116,7 +115,7 @@ private:
     Reactions& ChangeReactions();
     void SetAction(EParameterAction action, std::int32_t methodId);
     void SetEditAction(EParameterAction action, std::int32_t methodId, IOperations* executor);
-    bool ExecuteEditAction(EParameterAction action, const SourceLocation& here);
+    bool ExecuteEditAction(EParameterAction action, const OLECHAR* caller);
     void LogFailedCheck() const;
 
     CValueWrapper m_value;

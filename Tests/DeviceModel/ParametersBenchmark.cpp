@@ -39,8 +39,7 @@ std::vector<SDescription> MakeDescriptions()
     std::vector<SDescription> descriptions;
     for (const SKind& kind : Kinds) {
         for (std::uint32_t i = 0; i < kind.count; ++i) {
-            const std::u16string name
-                = DataTypeToString(kind.type).View() + std::u16string(u"_parameter_") + char16_t('a' + i % 26);
+            const std::u16string name = u"parameter_" + std::u16string(1 + i % 26, u'x');
             SDescription description { std::uint32_t(descriptions.size()) + 4, kind.type, name, name + u"_Label",
                 name + u"_Help", nullptr, nullptr };
             if (IsNumberType(kind.type)) {

@@ -28,6 +28,9 @@ template <class Integer> Integer Truncate(double value)
     return value >= static_cast<double>(maximum) ? maximum : static_cast<Integer>(value);
 }
 
+// Negative numbers wrap, as "%u" prints them.
+std::uint32_t TruncateUnsigned(double value) { return static_cast<std::uint32_t>(Truncate<std::int64_t>(value)); }
+
 _bstr_t FormatPlainReal(double value)
 {
     if (std::abs(value) > 1000000000.0)
@@ -160,8 +163,7 @@ _bstr_t CNumericParameter::FormatNumber(double value) const
     if (isReal && (format.empty() || uses(u'g')))
         return FormatPlainReal(value);
     if (format.empty())
-        return isSigned ? FormatText(u"%d", Truncate<std::int32_t>(value))
-                        : FormatText(u"%u", Truncate<std::uint32_t>(value));
+        return isSigned ? FormatText(u"%d", Truncate<std::int32_t>(value)) : FormatText(u"%u", TruncateUnsigned(value));
 
     const bool isDecimal = uses(u'd');
     const bool isUnsigned = uses(u'u') && !isDecimal;
@@ -169,7 +171,7 @@ _bstr_t CNumericParameter::FormatNumber(double value) const
     if (uses(u'f') || (isReal && !isDecimal && !isUnsigned && !isHexadecimal))
         return FormatText(format, value);
     if (isUnsigned || !isSigned)
-        return FormatText(format, Truncate<std::uint32_t>(value));
+        return FormatText(format, TruncateUnsigned(value));
     return FormatText(format, Truncate<std::int32_t>(value));
 }
 

@@ -68,6 +68,7 @@ TEST_F(NumericParameter, ShowsValuesInItsFormat)
         { EFloat, u"%.1F", 2.5, "2.5" },
         { EFloat, u"%d", -2.9, "-2" },
         { EFloat, u"%u", 2.9, "2" },
+        { EFloat, u"%u", -5, "4294967291" },
         { EFloat, u"", 0.25, "0.25" },
         { EFloat, u"", -0.001, "0.00" },
         { EFloat, u"%g", 2000000000, "2E+09" },
