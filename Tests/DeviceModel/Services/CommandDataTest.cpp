@@ -19,12 +19,12 @@ protected:
 
 TEST_F(CommandData, HasOneFormInBothDirections)
 {
-    Enter(online, Level, u"4660"); // 0x1234
-    Enter(online, Value, u"1");
-    Enter(online, Name, u"AB");
-    Enter(online, Quality, u"35");
-    Enter(online, Limits, u"2");
-    Enter(online, Fixed, u"9");
+    SetValue(online, Level, u"4660"); // 0x1234
+    SetValue(online, Value, u"1");
+    SetValue(online, Name, u"AB");
+    SetValue(online, Quality, u"35");
+    SetValue(online, Limits, u"2");
+    SetValue(online, Fixed, u"9");
     const struct {
         std::vector<CTransactionItem> items;
         std::string bytes;

@@ -134,7 +134,7 @@ protected:
     {
         return store.GetPrimitiveParameter(parameterId).GetDisplayValue().ToUtf8();
     }
-    static void Enter(const IVirtualMemory& store, std::uint32_t parameterId, const _bstr_t& text)
+    static void SetValue(const IVirtualMemory& store, std::uint32_t parameterId, const _bstr_t& text)
     {
         _bstr_t message;
         ASSERT_TRUE(store.GetPrimitiveParameter(parameterId).SetFromEngineeringValue(text, message)) << message;
