@@ -1,5 +1,6 @@
 #include "DeviceModel/Methods/BuiltIns/MessageExpansion.h"
 
+#include "DTM/Documents/FdtElements.h"
 #include "DTM/Foundation/Conversions.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
 #include "DeviceModel/Methods/MethodVariableVM.h"
@@ -59,7 +60,8 @@ _bstr_t ExpandMessage(const _bstr_t& message, const IParameters& parameters,
         // Of several percent signs the last one belongs to the reference.
         const std::size_t percent = text.rfind(u'%', open);
         expanded += text.substr(position, percent - position);
-        expanded += GetValueText(text.substr(open + 1, close - open - 1), parameters, parameterIds, localVariables);
+        expanded += ToXmlText(
+            GetValueText(text.substr(open + 1, close - open - 1), parameters, parameterIds, localVariables));
         position = close + 1;
     }
     return expanded += text.substr(position);

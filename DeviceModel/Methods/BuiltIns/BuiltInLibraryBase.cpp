@@ -1,0 +1,165 @@
+#include "DeviceModel/Methods/BuiltIns/BuiltInLibraryBase.h"
+
+#include "DTM/Foundation/AutoLock.h"
+#include "DTM/Foundation/Conversions.h"
+#include "DTM/Framework/DtmInterfaces.h"
+#include "DeviceModel/BaseLibraryInterfaces.h"
+#include "DeviceModel/Methods/BuiltIns/MessageExpansion.h"
+#include "DeviceModel/Methods/BuiltIns/MethodPage.h"
+#include "DeviceModel/Methods/MethodEnvironment.h"
+#include "DeviceModel/Methods/MethodExceptions.h"
+#include "DeviceModel/Parameters/ParameterStore.h"
+#include "DeviceModel/Parameters/PrimitiveParameter.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::int32_t MethodPageNotification = 5000;
+
+}
+
+// While it exists, the user may answer the page; afterwards the answer no longer changes.
+class CBuiltInLibraryBase::CShownPage {
+public:
+    CShownPage(CBuiltInLibraryBase& library, CMethodPage& page)
+        : m_library(library)
+    {
+        const CAutoLock lock(m_library.m_lock);
+        m_library.m_page = &page;
+    }
+    ~CShownPage()
+    {
+        const CAutoLock lock(m_library.m_lock);
+        m_library.m_page = nullptr;
+        m_library.m_response.Reset();
+    }
+    CShownPage(const CShownPage&) = delete;
+    CShownPage& operator=(const CShownPage&) = delete;
+
+private:
+    CBuiltInLibraryBase& m_library;
+};
+
+CBuiltInLibraryBase::CBuiltInLibraryBase(const _bstr_t& title, CMethodEnvironment& environment)
+    : m_title(title)
+    , m_environment(environment)
+{
+}
+
+void CBuiltInLibraryBase::SetResponse(const _bstr_t& response)
+{
+    const CAutoLock lock(m_lock);
+    if (m_page == nullptr)
+        return;
+    m_page->SetAnswer(response);
+    m_response.Set();
+}
+
+_bstr_t CBuiltInLibraryBase::Expand(const _bstr_t& message, const ParameterIds& parameterIds) const
+{
+    const _bstr_t text = ExpandMessage(message, m_environment.parameters, parameterIds, m_run.localVariables);
+    return text.View().starts_with(u'\n') ? _bstr_t(text.View().substr(1)) : text;
+}
+
+void CBuiltInLibraryBase::Send(const CMethodPage& page) const
+{
+    IUINotification& controls = *m_environment.interfaces.uiManager;
+    if (m_run.notificationTarget.empty())
+        controls.BroadcastNotification(MethodPageNotification, page.GetXML());
+    else
+        controls.NotifyControl(m_run.notificationTarget, MethodPageNotification, page.GetXML());
+}
+
+void CBuiltInLibraryBase::Ask(CMethodPage& page)
+{
+    constexpr std::uint32_t Answered = 1;
+    Platform::Waitable* const signals[] = { &m_abort, &m_response };
+    std::uint32_t signal = Platform::WaitFailed;
+    {
+        const CShownPage shown(*this, page);
+        Send(page);
+        signal = Platform::WaitForAny(signals, Platform::Infinite);
+    }
+    // Only an answer is a consent.
+    if (signal != Answered || page.IsCanceled())
+        throw cancel_exception();
+}
+
+void CBuiltInLibraryBase::Acknowledge(const _bstr_t& message, const ParameterIds& parameterIds)
+{
+    CMethodPage page(m_title);
+    page.AddText(Expand(message, parameterIds));
+    Ask(page);
+}
+
+void CBuiltInLibraryBase::Delay(std::uint32_t seconds, const _bstr_t& message, const ParameterIds& parameterIds)
+{
+    const _bstr_t expanded = Expand(message, parameterIds);
+    const _bstr_t text = (expanded.empty() ? expanded : expanded + u"\n") + u"Delay for ";
+    const auto formatText = [&](std::uint32_t remaining) { return text + CConversions::ToString(remaining) + u" s"; };
+
+    CMethodPage page(m_title);
+    page.AddCountdown(formatText(seconds));
+    {
+        const CShownPage shown(*this, page);
+        Send(page);
+        std::uint32_t deadline = Platform::GetTickCount();
+        for (std::uint32_t remaining = seconds; remaining > 0; --remaining) {
+            if (remaining < seconds) {
+                page.SetText(formatText(remaining));
+                Send(page);
+            }
+            if (IsCanceledUntil(page, deadline += 1000))
+                break;
+        }
+    }
+    if (page.IsCanceled())
+        throw cancel_exception();
+}
+
+bool CBuiltInLibraryBase::IsCanceledUntil(const CMethodPage& page, std::uint32_t deadline)
+{
+    while (true) {
+        const auto left = static_cast<std::int32_t>(deadline - Platform::GetTickCount());
+        if (Platform::WaitForOne(m_response, static_cast<std::uint32_t>(std::max(left, 0))) != 0)
+            return false;
+        const CAutoLock lock(m_lock);
+        if (page.IsCanceled())
+            return true;
+    }
+}
+
+std::uint32_t CBuiltInLibraryBase::SelectFromList(
+    const _bstr_t& prompt, const _bstr_t& options, const ParameterIds& parameterIds)
+{
+    CMethodPage page(m_title);
+    page.AddList(Expand(prompt, parameterIds), options);
+    Ask(page);
+    return CConversions::ToUInt32(page.GetAnswerValue());
+}
+
+bool CBuiltInLibraryBase::GetDevVarValue(
+    const _bstr_t& prompt, std::uint32_t parameterId, const ParameterIds& parameterIds)
+{
+    CPrimitiveParameter& parameter = m_run.store->GetPrimitiveParameter(parameterId);
+    CMethodPage page(m_title);
+    page.AddInput(Expand(prompt, parameterIds), parameter);
+    Ask(page);
+    _bstr_t errorText;
+    return parameter.SetFromEngineeringValue(page.GetAnswerValue(), errorText);
+}
+
+bool CBuiltInLibraryBase::AssignValue(std::uint32_t parameterId, double value)
+{
+    CPrimitiveParameter* parameter = nullptr;
+    try {
+        parameter = &m_run.store->GetNumericParameter(parameterId);
+    } catch (const std::exception&) {
+        return false;
+    }
+    // Bit enumerations cannot be assigned and keep their value.
+    if (!IsBitEnumType(parameter->GetDataType()))
+        parameter->GetValueWrapper().SetAsDouble(value);
+    return true;
+}
