@@ -1,0 +1,81 @@
+#pragma once
+
+#include "DeviceModel/Documentation/DMDocumentation.h"
+#include "Platform/Text/Bstr.h"
+#include "Platform/Xml/Dom.h"
+
+#include <cstdint>
+#include <map>
+#include <vector>
+
+class CDTMBase;
+class CDocumentation;
+class ICommonServices;
+class ICommunication;
+class IParameters;
+class IUIService;
+class IVirtualMemory;
+
+// Writes the documents that the frame prints, one for each function of the DTM. Such a document comes ready from a
+// user interface, from the views of the function's control, or from sections of parameters. Access codes are masked.
+// On the command worker's thread, but for RequestPrinting.
+class CDocumentationService {
+public:
+    // None is owned.
+    CDocumentationService(
+        CDTMBase& dtm, ICommonServices& commonServices, IParameters& parameters, ICommunication& communication);
+    // Not owned; needed for the documentation of views.
+    void SetUIService(IUIService* uiService) { m_uiService = uiService; }
+
+    // Asks the frame to print the function; the frame then asks for its documentation. Any thread.
+    void RequestPrinting(std::int32_t functionId);
+
+    // A document that a user interface has written; it comes before any other. The first one stays until removed.
+    bool RegisterFunctionDocumentation(std::int32_t functionId, const _bstr_t& xml);
+    bool UnregisterFunctionDocumentation(std::int32_t functionId);
+    // Both are false when the function has a documentation. An empty title stands for the device type's name and
+    // version. The data source is the number of a parameter store.
+    bool AddDocumentation(std::int32_t functionId, const _bstr_t& title, const _bstr_t& rootSectionName);
+    bool AddLayoutDocumentation(
+        std::int32_t functionId, std::uint32_t dataSource, const _bstr_t& title, const _bstr_t& rootSectionName);
+
+    // All of these are false without the documentation.
+    bool AddSection(std::int32_t sectionId, const _bstr_t& name, std::int32_t functionId);
+    bool RemoveSection(std::int32_t sectionId, std::int32_t functionId);
+    // Also true without the section.
+    bool AddParameter(std::uint32_t parameterId, std::int32_t functionId, std::int32_t sectionId);
+    bool RemoveParameter(std::uint32_t parameterId, std::int32_t functionId, std::int32_t sectionId);
+    void SetRootSectionName(const _bstr_t& name, std::int32_t functionId);
+
+    // Empty when there is none, or after a failure, of which the frame is told. Online, values of the online store that
+    // are older than ten seconds are read from the device first.
+    _bstr_t GetDocumentation(std::int32_t functionId, bool isOnline);
+    // The same for the function that an FDT function call names.
+    _bstr_t GetDocumentationForFunctionCall(const _bstr_t& functionCall, bool isOnline);
+
+private:
+    struct SLayout;
+
+    CDMDocumentation* FindDocumentation(std::int32_t functionId);
+    _bstr_t Build(std::int32_t functionId, bool isOnline);
+    void WriteLayout(CDocumentation& target, std::int32_t functionId, std::uint32_t dataSource, bool isOnline);
+    void WriteEntry(SLayout& layout, const IXMLDOMNodePtr& entry);
+    std::vector<std::uint32_t> GetParameterIds(const SLayout& layout, const _bstr_t& viewId) const;
+    void WriteSections(CDocumentation& target, CDMDocumentation& documentation);
+    void WriteParameters(
+        CDocumentation& target, const IVirtualMemory& store, const std::vector<std::uint32_t>& parameterIds);
+    // False after a failure, of which the frame is told; the remaining values are then as old as they were.
+    bool UploadParametersForOnlinePrinting(const IVirtualMemory& store, const std::vector<std::uint32_t>& parameterIds);
+
+    CDTMBase& m_dtm;
+    ICommonServices& m_commonServices;
+    IParameters& m_parameters;
+    ICommunication& m_communication;
+    IUIService* m_uiService = nullptr;
+    std::map<std::int32_t, _bstr_t> m_functionDocumentations;
+    std::map<std::int32_t, CDMDocumentation> m_documentations;
+    std::map<std::int32_t, std::uint32_t> m_layoutDataSources; // of those that show views
+};
+
+// Of an FDT function call; a text that names none is thrown.
+std::int32_t GetFunctionIdFromFunctionCall(const _bstr_t& functionCall);
