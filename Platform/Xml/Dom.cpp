@@ -414,11 +414,19 @@ IXMLDOMSchemaCollectionPtr IXMLDOMDocument2::namespaces() const
 {
     const Node& top = GetNode(*this);
     std::vector<_bstr_t> uris;
-    for (const Node* node = &top; node != nullptr; node = GetNextInTree(*node, top))
-        for (const Node* attribute = node->hasNamespaceAttributes ? node->firstAttribute : nullptr;
-             attribute != nullptr; attribute = attribute->next)
-            if (attribute->name->isDeclaration && std::find(uris.begin(), uris.end(), attribute->value) == uris.end())
-                uris.push_back(attribute->value);
+    const auto add = [&](const _bstr_t& uri) {
+        if (std::find(uris.begin(), uris.end(), uri) == uris.end())
+            uris.push_back(uri);
+    };
+    for (const Node* node = &top; node != nullptr; node = GetNextInTree(*node, top)) {
+        const Node* attribute = node->hasNamespaceAttributes ? node->firstAttribute : nullptr;
+        for (; attribute != nullptr; attribute = attribute->next)
+            if (attribute->name->isDeclaration)
+                add(attribute->value);
+        if (node->declarations != nullptr)
+            for (const Declaration& declaration : *node->declarations)
+                add(declaration.uri);
+    }
     return !uris.empty() ? MakeObject<NamespaceList>(std::move(uris), schemas()) : nullptr;
 }
 

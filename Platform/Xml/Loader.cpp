@@ -110,7 +110,7 @@ private:
         return ((start * 31 + end + text.size()) * 0x9E3779B97F4A7C15) >> (64 - KeyBits);
     }
 
-    static constexpr int KeyBits = 9;
+    static constexpr int KeyBits = 7;
     std::array<Entry, std::size_t(1) << KeyBits> m_entries;
 };
 

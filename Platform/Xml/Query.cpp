@@ -19,7 +19,6 @@ struct BoundName {
 
     EKind kind = EKind::Any;
     const Name* written = nullptr;
-    const Name* prefix = nullptr;
     const Name* local = nullptr;
     _bstr_t uri;
 };
@@ -39,7 +38,6 @@ BoundName Bind(const TestedName& name, const Document& document)
     if (declared == prefixes.end() && name.prefix != KnownPrefix)
         return bound;
     bound.kind = declared != prefixes.end() ? BoundName::EKind::Namespace : BoundName::EKind::WrittenOrNamespace;
-    bound.prefix = document.FindName(name.prefix);
     bound.local = document.FindName(name.local);
     bound.uri = declared != prefixes.end() ? declared->uri : KnownNamespace;
     return bound;
@@ -78,11 +76,14 @@ public:
     template <class Sink> void Walk(const Path& path, const Node& context, Sink sink) const;
 
 private:
-    // Where a node's siblings go on, and the steps that they may satisfy.
-    struct Level {
+    // A part of the tree below a top whose nodes may satisfy the same steps.
+    struct Region {
+        const Node* top = nullptr;
         Node* next = nullptr;
         StepSet steps = 0;
         StepSet descendants = 0;
+
+        void GoOnBehind(const Node& node);
     };
     struct Match {
         bool isSelected = false;
@@ -98,6 +99,19 @@ private:
     std::vector<BoundName> m_names;
 };
 
+void Evaluation::Region::GoOnBehind(const Node& node)
+{
+    const Node* done = &node;
+    while (done->next == nullptr) {
+        done = done->Owner();
+        if (done == top) {
+            next = nullptr;
+            return;
+        }
+    }
+    next = done->next;
+}
+
 Evaluation::Match Evaluation::MatchNode(
     const Path& path, const Node& node, StepSet steps, std::uint32_t* positions) const
 {
@@ -105,9 +119,10 @@ Evaluation::Match Evaluation::MatchNode(
     for (; steps != 0; steps &= steps - 1) {
         const int number = std::countr_zero(steps);
         const Step& step = path.steps[static_cast<std::size_t>(number)];
+        if (step.type != node.type || !HasName(node, m_names[step.name]))
+            continue;
         const auto isSatisfied = [&](const Condition& condition) { return IsSatisfied(condition, node, positions); };
-        if (step.type != node.type || !HasName(node, m_names[step.name])
-            || !std::all_of(step.conditions.begin(), step.conditions.end(), isSatisfied))
+        if (!std::all_of(step.conditions.begin(), step.conditions.end(), isSatisfied))
             continue;
         match.isSelected |= (path.last >> number & 1) != 0;
         match.children |= step.children;
@@ -163,46 +178,53 @@ template <class Sink> void Evaluation::Walk(const Path& path, const Node& contex
             break;
         start = owner;
     }
-    Level top { start->firstChild, path.children | path.descendants, path.descendants };
+    Region all { start, start->firstChild, path.children | path.descendants, path.descendants };
     if (path.levelsUp == Path::FromRoot && start->type != EXmlNodeType::Document) {
         // A tree that stands nowhere is searched as if it were a document's.
-        top.next = start;
+        all.top = start->Owner();
+        all.next = start;
     } else {
         if (path.selectsStart && !sink(*start))
             return;
-        if (!WalkAttributes(path, *start, top.steps, sink))
+        if (!WalkAttributes(path, *start, all.steps, sink))
             return;
     }
     // Attributes of descendants are met on the way down, too.
-    if (top.next == nullptr || ((top.steps & ~path.attributes) | top.descendants) == 0)
+    const auto leadsDown
+        = [&](StepSet steps, StepSet descendants) { return ((steps & ~path.attributes) | descendants) != 0; };
+    if (all.next == nullptr || !leadsDown(all.steps, all.descendants))
         return;
 
-    std::vector<Level> levels;
-    levels.reserve(16);
-    levels.push_back(top);
+    std::vector<Region> regions;
+    regions.reserve(16);
+    regions.push_back(all);
     std::vector<std::uint32_t> positions(path.positionCount);
-    while (!levels.empty()) {
-        Level& level = levels.back();
-        if (level.next == nullptr) {
-            levels.pop_back();
-            positions.resize(levels.size() * path.positionCount);
+    while (!regions.empty()) {
+        Region& region = regions.back();
+        if (region.next == nullptr) {
+            regions.pop_back();
+            positions.resize(regions.size() * path.positionCount);
             continue;
         }
-        Node& node = *level.next;
-        level.next = node.next;
+        Node& node = *region.next;
         const Match match = MatchNode(
-            path, node, level.steps & ~path.attributes, positions.data() + (levels.size() - 1) * path.positionCount);
+            path, node, region.steps & ~path.attributes, positions.data() + (regions.size() - 1) * path.positionCount);
         if (match.isSelected && !sink(node))
             return;
-        if (!IsElement(node))
-            continue;
-        const StepSet descendants = level.descendants | match.descendants;
+        const StepSet descendants = region.descendants | match.descendants;
         const StepSet steps = descendants | match.children;
         if (!WalkAttributes(path, node, steps, sink))
             return;
-        if (node.firstChild != nullptr && ((steps & ~path.attributes) | descendants) != 0) {
-            levels.push_back({ node.firstChild, steps, descendants });
-            positions.resize(levels.size() * path.positionCount);
+        const bool goesDown = node.firstChild != nullptr && leadsDown(steps, descendants);
+        // Positions count among siblings, so these need a region of their own.
+        if (goesDown && steps == region.steps && descendants == region.descendants && path.positionCount == 0) {
+            region.next = node.firstChild;
+            continue;
+        }
+        region.GoOnBehind(node);
+        if (goesDown) {
+            regions.push_back({ &node, node.firstChild, steps, descendants });
+            positions.resize(regions.size() * path.positionCount);
         }
     }
 }

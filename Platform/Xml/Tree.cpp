@@ -136,24 +136,18 @@ template <class Action> void ForEachInTree(Node& top, Action action)
 
 void TakeOverNames(Document& document, Node& top)
 {
-    const auto translate = [&](const Name*& name) {
-        if (name != nullptr)
-            name = document.GetName(name->text);
+    const auto forEachName = [&](auto action) {
+        ForEachInTree(top, [&](Node& node) {
+            action(node.name);
+            if (node.declarations != nullptr)
+                for (Declaration& declaration : *node.declarations)
+                    if (declaration.prefix != nullptr)
+                        action(declaration.prefix);
+        });
     };
-    // First all that can fail.
-    const auto prepare = [&](const Name* name) { translate(name); };
-    ForEachInTree(top, [&](Node& node) {
-        prepare(node.name);
-        if (node.declarations != nullptr)
-            for (const Declaration& declaration : *node.declarations)
-                prepare(declaration.prefix);
-    });
-    ForEachInTree(top, [&](Node& node) {
-        translate(node.name);
-        if (node.declarations != nullptr)
-            for (Declaration& declaration : *node.declarations)
-                translate(declaration.prefix);
-    });
+    // First what can fail, so that no tree is left between two documents.
+    forEachName([&](const Name* name) { document.GetName(name->text); });
+    forEachName([&](const Name*& name) { name = document.FindName(name->text); });
 }
 
 // Forgets what the new place declares just so.
@@ -239,7 +233,7 @@ const Name* Document::GetName(std::u16string_view text)
     added->text = text;
     added->document = this;
     const std::size_t colon = text.find(u':');
-    if (colon != text.npos && colon != 0 && colon + 1 != text.size()) {
+    if (colon != text.npos && colon == text.rfind(u':') && colon != 0 && colon + 1 != text.size()) {
         added->prefix = GetName(text.substr(0, colon));
         added->local = GetName(text.substr(colon + 1));
     } else {

@@ -14,7 +14,7 @@ class Document;
 // A name as written; each document has one of a kind, so that nodes are compared by its address.
 struct Name {
     _bstr_t text;
-    const Name* prefix = nullptr; // null without one
+    const Name* prefix = nullptr; // null without one; a name with several colons has none
     const Name* local = nullptr; // itself without a prefix
     Document* document = nullptr;
     bool isDeclaration = false; // "xmlns" or "xmlns:..."

@@ -78,19 +78,13 @@ bool Validator::MayFollow(OpenElement& parent, const SchemaName& child) const
     return parent.type->isOpen && (isComplete || !wanted.uri.empty());
 }
 
-AttributeType Validator::Complete(const AttributeUse& use) const
+const AttributeType& Validator::GetDescription(const AttributeUse& use) const
 {
     const auto schema = !use.name.uri.empty() ? m_schemas->find(use.name.uri) : m_schemas->end();
     if (schema == m_schemas->end())
         return use.attribute;
     const auto found = schema->second->attributes.find(use.name.local);
-    if (found == schema->second->attributes.end())
-        return use.attribute;
-    AttributeType complete = found->second;
-    complete.isRequired |= use.attribute.isRequired;
-    if (use.attribute.defaultValue)
-        complete.defaultValue = use.attribute.defaultValue;
-    return complete;
+    return found != schema->second->attributes.end() ? found->second : use.attribute;
 }
 
 _bstr_t Validator::CheckAttributes(Node& element, const OpenElement& open) const
@@ -110,18 +104,20 @@ _bstr_t Validator::CheckAttributes(Node& element, const OpenElement& open) const
                 continue;
             return Complain(u"The attribute '", *attribute->name, u"' is not declared in the schema.");
         }
-        if (!Complete(*use).type.Allows(attribute->value))
+        if (!GetDescription(*use).type.Allows(attribute->value))
             return Complain(u"The attribute '", *attribute->name, u"' has a value that the schema does not allow.");
         isPresent[static_cast<std::size_t>(use - uses.begin())] = true;
     }
     for (std::size_t i = 0; i < uses.size(); ++i) {
         if (isPresent[i])
             continue;
-        const AttributeType attribute = Complete(uses[i]);
-        if (attribute.defaultValue)
-            AddAttribute(element, uses[i], *attribute.defaultValue);
-        else if (attribute.isRequired)
-            return u"The attribute '" + uses[i].name.local + u"' is missing at '" + element.name->text + u"'.";
+        const AttributeUse& use = uses[i];
+        const AttributeType& description = GetDescription(use);
+        const auto& defaultValue = use.attribute.defaultValue ? use.attribute.defaultValue : description.defaultValue;
+        if (defaultValue)
+            AddAttribute(element, use, *defaultValue);
+        else if (use.attribute.isRequired || description.isRequired)
+            return u"The attribute '" + use.name.local + u"' is missing at '" + element.name->text + u"'.";
     }
     return {};
 }

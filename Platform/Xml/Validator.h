@@ -24,8 +24,8 @@ private:
 
     bool MayFollow(OpenElement& parent, const SchemaName& child) const;
     _bstr_t CheckAttributes(Node& element, const OpenElement& open) const;
-    // What the other schema says of an attribute that is only referred to, under what the reference says.
-    AttributeType Complete(const AttributeUse& use) const;
+    // What the schema that describes the attribute says; the use itself when that schema is not there.
+    const AttributeType& GetDescription(const AttributeUse& use) const;
 
     const std::shared_ptr<const SchemaSet> m_schemas;
     std::vector<OpenElement> m_open;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <new>
 
 namespace Platform::Xml {
 
@@ -52,19 +53,33 @@ constexpr auto PlainCharacters = [] {
 
 bool IsPlain(OLECHAR character) { return character < PlainCharacters.size() && PlainCharacters[character]; }
 
+// Works twice: first it only counts, then it writes into a text of that length. So a long document takes no more memory
+// than its text.
 class Writer {
 public:
-    std::u16string WriteTree(const Node& top);
+    explicit Writer(BSTR target = nullptr)
+        : m_target(target)
+    {
+    }
+
+    void WriteTree(const Node& top);
+    std::size_t GetLength() const { return m_length; }
 
 private:
-    void Append(std::u16string_view text) { m_text.append(text); }
+    void Append(std::u16string_view text)
+    {
+        if (m_target != nullptr)
+            std::copy(text.begin(), text.end(), m_target + m_length);
+        m_length += text.size();
+    }
     void AppendEscaped(std::u16string_view text, EPlace place);
     void AppendAttribute(std::u16string_view name, std::u16string_view value);
     void AppendDeclarations(const Node& element, const Node& top);
     void Open(const Node& node, const Node& top);
     void Close(const Node& node);
 
-    std::u16string m_text;
+    const BSTR m_target;
+    std::size_t m_length = 0;
 };
 
 void Writer::AppendEscaped(std::u16string_view text, EPlace place)
@@ -172,7 +187,7 @@ void Writer::Close(const Node& node)
     Append(u">");
 }
 
-std::u16string Writer::WriteTree(const Node& top)
+void Writer::WriteTree(const Node& top)
 {
     const Node* node = &top;
     while (true) {
@@ -186,13 +201,22 @@ std::u16string Writer::WriteTree(const Node& top)
             Close(*node);
         }
         if (node == &top)
-            return std::move(m_text);
+            return;
         node = node->next;
     }
 }
 
 }
 
-_bstr_t Write(const Node& node) { return Writer().WriteTree(node); }
+_bstr_t Write(const Node& node)
+{
+    Writer counter;
+    counter.WriteTree(node);
+    BSTR text = SysAllocStringLen(nullptr, counter.GetLength());
+    if (text == nullptr)
+        throw std::bad_alloc();
+    Writer(text).WriteTree(node);
+    return _bstr_t::Attach(text);
+}
 
 }

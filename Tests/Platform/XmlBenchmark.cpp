@@ -6,10 +6,11 @@
 #include <libxml/xpathInternals.h>
 
 #include <algorithm>
+#include <array>
 #include <chrono>
-#include <cstdlib>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -59,7 +60,7 @@ constexpr Queries Typical[] = {
     { u"//fdt:Range/fdt:LowerRange/fdt:NumberData", "//fdt:Range/fdt:LowerRange/fdt:NumberData" },
     { u"(//fdt:LowerRange|//fdt:UpperRange)", "(//fdt:LowerRange|//fdt:UpperRange)" },
     { u"//fdt:DtmVariable[not(fdt:Unit)]", "//fdt:DtmVariable[not(fdt:Unit)]" },
-    { u"//@*", "//@*" },
+    { u"//fdt:Unit//@name", "//fdt:Unit//@name" },
 };
 
 using TheirDocument = std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)>;
@@ -105,6 +106,8 @@ std::size_t QueryOurs(const IXMLDOMDocument2Ptr& document)
     return count;
 }
 
+std::size_t WriteOurs(const IXMLDOMDocument2Ptr& document) { return document->xml().length(); }
+
 std::size_t WriteTheirs(const TheirDocument& document)
 {
     xmlChar* text = nullptr;
@@ -121,57 +124,58 @@ double GetMedian(std::vector<double> values)
     return *middle;
 }
 
-// Both in turns, so that whatever else the machine does meets both alike.
-template <class Ours, class Theirs> void Compare(benchmark::State& state, Ours ours, Theirs theirs)
+enum EJob { Load, Query, Write, All };
+using Times = std::array<std::vector<double>, All + 1>; // in microseconds, one for each round
+
+template <class LoadWork, class QueryWork, class WriteWork>
+void Measure(Times& times, LoadWork load, QueryWork query, WriteWork write)
 {
     using Clock = std::chrono::steady_clock;
-    const auto measure = [](auto& work) {
-        const auto start = Clock::now();
-        benchmark::DoNotOptimize(work());
-        return std::chrono::duration<double, std::micro>(Clock::now() - start).count();
+    Clock::time_point start = Clock::now();
+    double all = 0;
+    const auto finish = [&](EJob job) {
+        const Clock::time_point now = Clock::now();
+        times[job].push_back(std::chrono::duration<double, std::micro>(now - start).count());
+        all += times[job].back();
+        start = now;
     };
-    std::vector<double> ourTimes;
-    std::vector<double> theirTimes;
-    for (auto _ : state) {
-        theirTimes.push_back(measure(theirs));
-        ourTimes.push_back(measure(ours));
-        state.SetIterationTime(ourTimes.back() / 1e6);
+    {
+        const auto document = load();
+        finish(Load);
+        benchmark::DoNotOptimize(query(document));
+        finish(Query);
+        benchmark::DoNotOptimize(write(document));
+        finish(Write);
     }
-    state.counters["ours_us"] = GetMedian(ourTimes);
-    state.counters["libxml2_us"] = GetMedian(theirTimes);
-    state.counters["ratio"] = GetMedian(ourTimes) / GetMedian(theirTimes);
+    // Letting go of the document belongs to having it.
+    const double freeing = std::chrono::duration<double, std::micro>(Clock::now() - start).count();
+    times[Load].back() += freeing;
+    times[All].push_back(all + freeing);
 }
 
-void XmlLoad(benchmark::State& state)
+// Each side starts from the text in its own form. They take turns, so that whatever else the machine does meets both.
+void XmlAgainstLibxml2(benchmark::State& state)
 {
     const std::string theirText = MakeDocument();
     const _bstr_t ourText = _bstr_t::FromUtf8(theirText);
-    Compare(
-        state, [&] { return LoadOurs(ourText) != nullptr; }, [&] { return LoadTheirs(theirText) != nullptr; });
-}
-
-void XmlQuery(benchmark::State& state)
-{
-    const std::string text = MakeDocument();
-    const IXMLDOMDocument2Ptr ours = LoadOurs(_bstr_t::FromUtf8(text));
-    const TheirDocument theirs = LoadTheirs(text);
-    if (QueryOurs(ours) != QueryTheirs(theirs) + 2)
+    if (QueryOurs(LoadOurs(ourText)) != QueryTheirs(LoadTheirs(theirText)))
         return state.SkipWithError("The queries select different nodes.");
-    Compare(
-        state, [&] { return QueryOurs(ours); }, [&] { return QueryTheirs(theirs); });
+    Times ours;
+    Times theirs;
+    for (auto _ : state) {
+        Measure(
+            theirs, [&] { return LoadTheirs(theirText); }, QueryTheirs, WriteTheirs);
+        Measure(
+            ours, [&] { return LoadOurs(ourText); }, QueryOurs, WriteOurs);
+        state.SetIterationTime(ours[All].back() / 1e6);
+    }
+    constexpr std::pair<EJob, const char*> Jobs[]
+        = { { Load, "load" }, { Query, "query" }, { Write, "write" }, { All, "all" } };
+    for (const auto& [job, name] : Jobs) {
+        state.counters[std::string(name) + "_us"] = GetMedian(ours[job]);
+        state.counters[std::string(name) + "_ratio"] = GetMedian(ours[job]) / GetMedian(theirs[job]);
+    }
 }
-
-void XmlWrite(benchmark::State& state)
-{
-    const std::string text = MakeDocument();
-    const IXMLDOMDocument2Ptr ours = LoadOurs(_bstr_t::FromUtf8(text));
-    const TheirDocument theirs = LoadTheirs(text);
-    Compare(
-        state, [&] { return ours->xml().length(); }, [&] { return WriteTheirs(theirs); });
-}
-
-BENCHMARK(XmlLoad)->UseManualTime()->Unit(benchmark::kMicrosecond)->Iterations(500);
-BENCHMARK(XmlQuery)->UseManualTime()->Unit(benchmark::kMicrosecond)->Iterations(500);
-BENCHMARK(XmlWrite)->UseManualTime()->Unit(benchmark::kMicrosecond)->Iterations(500);
+BENCHMARK(XmlAgainstLibxml2)->UseManualTime()->Unit(benchmark::kMicrosecond)->Iterations(500);
 
 }

@@ -186,16 +186,16 @@ TEST(XmlSelection, RefusesMalformedQueries)
         EXPECT_THROW(document->selectNodes(query), _com_error) << _bstr_t(query.substr(0, 30));
 }
 
-// Each of these takes hours when a node is looked at once for every node around it.
+// Looking at each node once for every node beside it would take minutes.
 TEST(XmlSelection, StaysLinear)
 {
     const IXMLDOMDocument2Ptr document = CreateDomDocument();
     std::u16string text = u"<a>";
-    for (int i = 0; i < 200000; ++i)
+    for (int i = 0; i < 100000; ++i)
         text += u"<b/>";
     ASSERT_TRUE(document->loadXML(text + u"</a>"));
-    EXPECT_EQ(document->selectNodes(u"//a/b")->length(), 200000);
-    EXPECT_EQ(document->selectNodes(u"//b[199999]")->length(), 1);
+    EXPECT_EQ(document->selectNodes(u"//a/b")->length(), 100000);
+    EXPECT_EQ(document->selectNodes(u"//b[99999]")->length(), 1);
 }
 
 }

@@ -4,9 +4,12 @@
 
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <thread>
 
 namespace {
 
@@ -171,6 +174,20 @@ TEST_F(XmlSchema, RefusesBadSchemas)
     EXPECT_EQ(m_schemas->namespaceURI(0), u"x-schema:Good.xml");
     EXPECT_TRUE(m_schemas->get(u"x-schema:Good.xml"));
     EXPECT_FALSE(m_schemas->get(u"x-schema:Bad.xml"));
+}
+
+using XmlSchemaThreads = XmlSchema;
+
+TEST_F(XmlSchemaThreads, MayBeAddedWhileDocumentsAreChecked)
+{
+    AddSchema("Device.xml", DeviceSchema);
+    std::thread other([this] {
+        for (int i = 0; i < 50; ++i)
+            AddSchema("Types.xml", TypesSchema);
+    });
+    for (int i = 0; i < 50; ++i)
+        EXPECT_TRUE(LoadDevice(u"FDT", u"f:tag='x'><Slave address='7'/>")->documentElement());
+    other.join();
 }
 
 }

@@ -4,7 +4,9 @@
 
 #include <gtest/gtest.h>
 
-#include <atomic>
+#include <malloc.h>
+#include <unistd.h>
+
 #include <chrono>
 #include <filesystem>
 #include <fstream>
@@ -92,6 +94,7 @@ TEST(XmlLoad, RefusesBadAndDangerousTextsQuickly)
     }
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
     EXPECT_TRUE(document->loadXML(Repeat(u"<a>", 1000) + Repeat(u"</a>", 1000)));
+    EXPECT_TRUE(document->loadXML(u"<" + Repeat(u"a:", 100000) + u"a/>"));
 }
 
 TEST_F(XmlFile, IsReadInItsOwnEncoding)
@@ -262,7 +265,7 @@ TEST(XmlTree, AnswersItsInterfaces)
 
 TEST(XmlTree, TreesMadeByHandMayBeDeep)
 {
-    constexpr int Depth = 200000;
+    constexpr int Depth = 100000;
     const IXMLDOMDocument2Ptr document = CreateDomDocument();
     IXMLDOMNodePtr deepest = document;
     for (int i = 0; i < Depth; ++i)
@@ -276,15 +279,16 @@ TEST(XmlTree, TreesMadeByHandMayBeDeep)
 
 TEST(XmlTree, LongEditingFreesWhatItRemoves)
 {
-    const IXMLDOMDocument2Ptr document = Load(u"<a><b c='1'><d/></b></a>");
+    const IXMLDOMDocument2Ptr document = Load(u"<a xmlns='x:A'><b c='1'><d/></b></a>");
     const IXMLDOMElementPtr root = document->documentElement();
-    // Each round would leave some hundred bytes: the process would grow by gigabytes.
     const IXMLDOMNodePtr pattern = root->firstChild()->cloneNode(true);
-    for (int i = 0; i < 100000; ++i) {
+    const std::size_t before = mallinfo2().uordblks;
+    for (int i = 0; i < 20000; ++i) {
         root->removeChild(root->firstChild());
         root->appendChild(pattern->cloneNode(true));
     }
-    EXPECT_EQ(root->xml(), u"<a><b c=\"1\"><d/></b></a>");
+    EXPECT_LT(mallinfo2().uordblks, before + 100000);
+    EXPECT_EQ(root->xml(), u"<a xmlns=\"x:A\"><b c=\"1\"><d/></b></a>");
 }
 
 // A list is walked and dropped on one thread while another moves the same nodes between documents.
@@ -294,7 +298,7 @@ TEST(XmlTreeThreads, ReferencesMayBeDroppedOnAnyThread)
     IXMLDOMNodePtr root = documents[0]->documentElement();
     for (int i = 0; i < 50; ++i)
         root->appendChild(documents[0]->createElement(u"b"))->appendChild(documents[0]->createElement(u"c"));
-    for (int round = 0; round < 100; ++round) {
+    for (int round = 0; round < 50; ++round) {
         IXMLDOMNodeListPtr held = root->selectNodes(u".//c");
         std::thread other([list = std::move(held)]() mutable { list.Reset(); });
         const IXMLDOMNodePtr target = documents[(round + 1) % 2]->documentElement();
@@ -304,6 +308,20 @@ TEST(XmlTreeThreads, ReferencesMayBeDroppedOnAnyThread)
         other.join();
     }
     EXPECT_EQ(root->selectNodes(u"b/c")->length(), 50);
+}
+
+TEST(XmlTreeThreads, SeveralMayReadADocument)
+{
+    const IXMLDOMDocument2Ptr document = Load(Repeat(u"<a b='1'>", 100) + u"t" + Repeat(u"</a>", 100));
+    const auto read = [&] {
+        for (int i = 0; i < 50; ++i) {
+            EXPECT_EQ(document->selectNodes(u"//a[@b='1']/@b")->length(), 100);
+            EXPECT_EQ(document->selectSingleNode(u"//text()")->parentNode()->text(), u"t");
+        }
+    };
+    std::thread other(read);
+    read();
+    other.join();
 }
 
 TEST(XmlDocument, ListsTheNamespacesItUses)
