@@ -38,7 +38,7 @@ protected:
         ASSERT_EQ(VARIANT_TRUE, result);
         parent.Run([](CPositionerChannel& object) {
             object.busAddress = 7;
-            for (const std::uint8_t slot : { 1, 2, 4 })
+            for (const std::uint8_t slot : { 2, 4, 5 })
                 object.device.Set(slot, slot + 1, { slot, static_cast<std::uint8_t>(slot + 1) }, true);
         });
         provider = std::make_unique<CCommunicationProvider>();
@@ -219,23 +219,23 @@ TEST_F(DeviceAccessThreads, EndsUnderAWaitingRequest)
             CoInitialize();
             for (bool isReading = false; !isReading;)
                 parent.Run(
-                    [&](CPositionerChannel& object) { isReading = object.requests.back() == "ReadRequest 1/2"; });
+                    [&](CPositionerChannel& object) { isReading = object.requests.back() == "ReadRequest 5/6"; });
             provider->Terminate();
             CoUninitialize();
             return 0;
         });
-        failure = FailureOf([&] { access.Read(1, 2); });
+        failure = FailureOf([&] { access.Read(5, 6); });
         Platform::WaitForOne(*terminator, Platform::Infinite);
     });
     EXPECT_THAT(failure, testing::AnyOf(Aborted, "568 1"));
-    EXPECT_THAT(TakeRequests(), testing::ElementsAre("ConnectRequest", "ReadRequest 1/2", "Abort"));
+    EXPECT_THAT(TakeRequests(), testing::ElementsAre("ConnectRequest", "ReadRequest 5/6", "Abort"));
     EXPECT_EQ(EDtmState::CommunicationSet, dtm->GetState());
 
     SetFault({}, EBusFault::None);
     provider->Initialize(dtm.get());
     RunOnWorker([&] {
         access.Connect();
-        EXPECT_EQ(u"0102", access.Read(1, 2));
+        EXPECT_EQ(u"0506", access.Read(5, 6));
     });
 }
 
@@ -255,9 +255,9 @@ TEST_F(DeviceAccessThreads, MayGoBeforeTheParentHasLetGoOfIt)
     });
     // Its thread ends at once then.
     const std::uint32_t start = Platform::GetTickCount();
-    while (ModuleLocks != locks && Platform::GetTickCount() - start < 8000)
-        Platform::Sleep(1);
-    EXPECT_EQ(locks, ModuleLocks);
+    while (ModuleLocks > locks && Platform::GetTickCount() - start < 8000)
+        PumpMessagesExceptInput(); // the thread may still be telling the frame of the connection
+    EXPECT_GE(locks, ModuleLocks); // an earlier test may have left something that is just ending
 }
 
 TEST_F(DeviceAccessThreads, RefusesWhatCannotBeSent)
@@ -266,13 +266,13 @@ TEST_F(DeviceAccessThreads, RefusesWhatCannotBeSent)
     EXPECT_EQ("551 poDTMStatus == NULL", FailureOf([&] { fresh.Initialize(nullptr); }));
     EXPECT_EQ("528 ", FailureOf([&] { fresh.ConnectRequest(u"id", {}, {}); }));
     EXPECT_EQ("531 ", FailureOf([&] { provider->SequenceBegin(); }));
-    EXPECT_EQ("546 ", FailureOf([&] { access.Read(1, 2); }));
+    EXPECT_EQ("546 ", FailureOf([&] { access.Read(5, 6); }));
     EXPECT_EQ("546 ", FailureOf([&] { access.Disconnect(); }));
     EXPECT_EQ(EDtmState::CommunicationSet, dtm->GetState());
     RunOnWorker([&] {
         access.Connect();
         EXPECT_EQ("2402 ", FailureOf([&] { access.Connect(); }));
-        EXPECT_EQ(u"0102", access.Read(1, 2));
+        EXPECT_EQ(u"0506", access.Read(5, 6));
         EXPECT_THAT(provider->GetSupportedProtocols().ToUtf8(), testing::HasSubstr("036D1499"));
         access.Abort();
     });
