@@ -1,9 +1,9 @@
-#include "Platform/Fdt/Controls.h"
 #include "DTM/Foundation/FdtEnumerations.h"
 #include "DTM/Foundation/MessagePump.h"
 #include "DTM/Framework/Controls/UIManager.h"
 #include "DTM/Framework/Controls/UserDialog.h"
 #include "DTM/Framework/Controls/WorkerQueue.h"
+#include "Frame/HostedControl.h"
 #include "Tests/Framework/RecordingFrame.h"
 
 #include <gmock/gmock.h>
@@ -82,28 +82,6 @@ TEST_F(WorkerQueueThreadsTest, BeginsNothingWhilePaused)
     EXPECT_EQ(handled, (std::vector<int> { 0, 1 }));
 }
 
-class CTestControl final : public ComObject<IDtmActiveXControl, IUpdateUI> {
-public:
-    explicit CTestControl(std::vector<std::string>& updates)
-        : m_updates(updates)
-    {
-    }
-    std::function<void()> onUpdate;
-
-    HRESULT Init(BSTR, IDispatch*, BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT PrepareToRelease(VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT UpdateUI(LONG kind, VARIANT data) override
-    {
-        m_updates.push_back(std::to_string(kind) + " " + _bstr_t::FromBstr(data.bstrVal).ToUtf8());
-        if (onUpdate)
-            onUpdate();
-        return S_OK;
-    }
-
-private:
-    std::vector<std::string>& m_updates;
-};
-
 class UIManagerThreadsTest : public FrameFixture {
 protected:
     void SetUp() override
@@ -122,10 +100,10 @@ protected:
         ASSERT_TRUE(condition());
     }
 
-    std::vector<std::string> first;
-    std::vector<std::string> second;
-    ComPtr<CTestControl> firstControl = MakeObject<CTestControl>(first);
-    ComPtr<CTestControl> secondControl = MakeObject<CTestControl>(second);
+    ComPtr<CHostedControl> firstControl = MakeObject<CHostedControl>();
+    ComPtr<CHostedControl> secondControl = MakeObject<CHostedControl>();
+    const std::vector<std::string>& first = firstControl->updates;
+    const std::vector<std::string>& second = secondControl->updates;
 };
 
 TEST_F(UIManagerThreadsTest, ReachesTheControlsThatItKnows)

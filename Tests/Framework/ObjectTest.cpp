@@ -6,6 +6,7 @@
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DTM/Framework/Object/DTMBaseImpl.h"
 #include "DTM/Framework/State/DTMStateMachine.h"
+#include "Frame/HostedControl.h"
 #include "Platform/Com/ClassObjects.h"
 #include "Platform/Fdt/Controls.h"
 #include "Tests/CapturedLog.h"
@@ -76,11 +77,6 @@ class CCommunication final : public ComObject<IFdtCommunication> {
     HRESULT SequenceEnd(BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
 };
 
-class CControl final : public ComObject<IDtmActiveXControl> {
-    HRESULT Init(BSTR, IDispatch*, BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT PrepareToRelease(VARIANT_BOOL*) override { return E_NOTIMPL; }
-};
-
 // The object that a DTM is part of; tells when it goes.
 class COuterObject final : public ComObject<IUnknown> {
 public:
@@ -133,7 +129,7 @@ protected:
     }
 
     CTestDevice* device;
-    const ComPtr<IUnknown> control = MakeObject<CControl>();
+    const ComPtr<IUnknown> control = ComPtr<IUpdateUI>(MakeObject<CHostedControl>());
 };
 
 }

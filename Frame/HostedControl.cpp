@@ -1,0 +1,27 @@
+#include "Frame/HostedControl.h"
+
+#include <utility>
+
+HRESULT CHostedControl::Init(BSTR invokeId, IDispatch* dtm, BSTR, VARIANT_BOOL* result)
+{
+    m_dtm = QueryAs<IDTMBaseServices>(dtm);
+    m_invokeId = _bstr_t::FromBstr(invokeId);
+    const _bstr_t progId = u"Frame.HostedControl";
+    const HRESULT answer = m_dtm->RegisterActiveXControl(
+        progId.GetBSTR(), invokeId, static_cast<IUpdateUI*>(this), VARIANT_TRUE, &m_hasLock);
+    *result = m_hasLock;
+    return answer;
+}
+
+HRESULT CHostedControl::PrepareToRelease(VARIANT_BOOL* result)
+{
+    return std::exchange(m_dtm, nullptr)->UnregisterActiveXControl(m_invokeId.GetBSTR(), m_hasLock, result);
+}
+
+HRESULT CHostedControl::UpdateUI(LONG kind, VARIANT data)
+{
+    updates.push_back(std::to_string(kind) + " " + _bstr_t::FromBstr(data.bstrVal).ToUtf8());
+    if (onUpdate)
+        onUpdate();
+    return S_OK;
+}
