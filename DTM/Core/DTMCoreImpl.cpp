@@ -175,16 +175,15 @@ void CDTMCoreImpl::Callback_FillParameters(CDTMParameterDocumentImpl& document)
 
 bool CDTMCoreImpl::Callback_SetParameters(CDTMParameterDocumentImpl& document)
 {
-    // Read whole before anything is taken over: a document may lack the address, or hold a wrong one.
-    CMasterSlaveBusInfo received;
-    const bool hasBusInformation = document.GetDocument()->selectSingleNode(u"//BusInformation") != nullptr;
-    if (hasBusInformation)
-        document.WriteToTarget(received);
-
     bool isChanged = false;
-    if (hasBusInformation && received.GetXML() != m_busInformation.GetXML()) {
-        isChanged = received.GetBusAddress() != m_busInformation.GetBusAddress();
-        document.WriteToTarget(m_busInformation);
+    if (document.GetDocument()->selectSingleNode(u"//BusInformation")) {
+        // Read whole, with an address that is one, before anything is taken over.
+        CMasterSlaveBusInfo received;
+        document.WriteToTarget(received);
+        static_cast<void>(received.GetBusAddress());
+        isChanged = !received.IsEqual(m_busInformation);
+        if (isChanged)
+            document.WriteToTarget(m_busInformation);
     }
     const _bstr_t tag = document.GetTag();
     if (tag != m_tag.GetValue()) {
