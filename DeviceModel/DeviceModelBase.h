@@ -1,12 +1,12 @@
 #pragma once
 
-#include "DeviceModel/BaseLibraryInterfaces.h"
 #include "DeviceModel/Parameters/CommonServices.h"
 #include "DeviceModel/Parameters/Parameters.h"
 #include "DeviceModel/Parameters/VirtualMemory.h"
 
 #include <memory>
 
+class CDTMBase;
 class CDocumentationService;
 class CMethodEnvironment;
 class COperations;
@@ -15,7 +15,6 @@ class ICommunication;
 class IDownloadService;
 class IExportService;
 class IIdentificationService;
-class IMenuBuilder;
 class IObserveService;
 class IOnlineConsistencyService;
 class IPersistenceService;
@@ -27,23 +26,23 @@ struct CUpDownLoadEnvironment;
 
 // Where the menus and views of the controls come from.
 enum class EUIServiceKind : std::int32_t {
-    LayoutFile = 0, // a CUIService
-    Menus = 1, // a CMenuBuilder, filled by the device's own initializer
+    LayoutFile = 0,
+    Menus = 1, // the device's own initializer builds them
     None = 2
 };
 
 // The DTM's picture of the device: its parameters and every service that works on them. Owns all of it and creates it
 // in a fixed order; what depends on the fieldbus and the device comes from the derived classes. Set up and destroyed
-// once, while nothing else uses it. The getters are null until Initialize has created what they stand for.
+// once, while nothing else uses it.
 class CDeviceModelBase {
 public:
-    CDeviceModelBase();
     virtual ~CDeviceModelBase();
     CDeviceModelBase(const CDeviceModelBase&) = delete;
     CDeviceModelBase& operator=(const CDeviceModelBase&) = delete;
 
     IParameters& GetParameters() { return m_parameters; }
     ICommonServices& GetCommonServices() { return *m_commonServices; }
+    // Null until Initialize has created them.
     ICommunication* GetCommunicationService() const { return m_communication.get(); }
     IUIService* GetUIService() const { return m_uiService.get(); }
     IUploadService* GetUploadService() const { return m_uploadService.get(); }
@@ -58,29 +57,32 @@ public:
     IOnlineConsistencyService* GetOnlineConsistencyService() const { return m_onlineConsistencyService.get(); }
 
 protected:
-    // Needs the DTM's interfaces in place. A failure is logged, told to the frame and thrown; what was created before
-    // stays. The ProgIDs name the controls that hear of changes of the two stores.
+    // The DTM outlives its device model.
+    explicit CDeviceModelBase(CDTMBase& dtm);
+
+    // A failure is logged, told to the frame and thrown; what was created before it stays. The ProgIDs name the
+    // controls that hear of changes in the two stores.
     void Initialize(EUIServiceKind uiKind, const _bstr_t& offlineProgId, const _bstr_t& onlineProgId);
 
-    // Each creates its part, once, in this order; a failure is thrown.
+    // Initialize calls these once, in this order. Each creates its part, or throws.
     virtual void Callback_CreateCommunicationLayer() = 0;
     virtual void Callback_CreateIdentificationService() = 0;
     virtual void Callback_CreateUpDownLoadServices(const CUpDownLoadEnvironment& environment);
     virtual void Callback_CreateObserveService(const CObserveEnvironment& environment);
-    // The environment, and the operations on it.
-    virtual void Callback_CreateMethodLayer() { }
+    virtual void Callback_CreateMethodLayer() { } // the environment, and the operations on it
     virtual void Callback_CreateExportService() = 0;
     virtual void Callback_UIServiceCreated() { }
     // Fills the model with the device's parameters, commands, menus and lists.
     virtual void Callback_RunInitializers() { }
 
-    // Destroyed from the last one to the first. The common services go early: nothing may log as it is destroyed.
+    CDTMBase& m_dtm;
+    _bstr_t m_layoutFileName; // beside the DTM's library
+
+    // Destroyed from the last one to the first. The common services go early: nothing may log while it is destroyed.
     CBinaryBuffer m_offlineMemory;
     CBinaryBuffer m_onlineMemory;
     CParameters m_parameters;
-    _bstr_t m_layoutFileName; // beside the DTM's library
     std::unique_ptr<CMethodEnvironment> m_methodEnvironment;
-    std::unique_ptr<CBaseLibraryInterfaces> m_baseLibraryInterfaces; // set by the derived class
     std::unique_ptr<COperations> m_operations;
     std::unique_ptr<ICommunication> m_communication;
     std::unique_ptr<CVirtualMemory> m_onlineStore;
@@ -102,8 +104,6 @@ private:
     void CreateFDTServices();
     void CreateUIService(EUIServiceKind uiKind);
     void LogInfo(const _bstr_t& text);
-    // Logs and throws for a null pointer.
-    void RequireInterface(const void* pointer, const _bstr_t& name);
     // Runs one step; a failure is logged, told to the frame and thrown.
     template <class Step>
     void ReportFailureOf(

@@ -5,7 +5,6 @@
 #include "DTM/Foundation/FailureFrames.h"
 #include "DTM/Foundation/LanguageSupport.h"
 #include "DTM/Framework/DtmInterfaces.h"
-#include "DeviceModel/BaseLibraryInterfaces.h"
 #include "DeviceModel/Methods/BuiltIns/BuiltInLibraryBase.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
@@ -125,9 +124,8 @@ void CMethodBase::EndRun()
         m_abortMethods.clear();
     }
     if (m_caller == nullptr && !m_notificationTarget.empty())
-        LogFailureOf(m_name, HERE, [&] {
-            m_environment.interfaces.uiManager->NotifyControl(m_notificationTarget, MethodFinishedNotification, {});
-        });
+        LogFailureOf(m_name, HERE,
+            [&] { m_environment.controls.NotifyControl(m_notificationTarget, MethodFinishedNotification, {}); });
 }
 
 _bstr_t CMethodBase::Run(const _bstr_t& argument, bool isAbortMethod)
@@ -176,7 +174,7 @@ void CMethodBase::CreateWorkingCopy(IVirtualMemory& deviceStore)
     }
     copy->RunUpdaters();
     copy->AddNotificationTarget(m_notificationTarget);
-    copy->SetNotificationSink(m_environment.interfaces.uiManager);
+    copy->SetNotificationSink(&m_environment.controls);
     m_workingCopy = std::move(copy);
     m_runStore = m_workingCopy.get();
 }

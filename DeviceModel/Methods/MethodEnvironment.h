@@ -2,22 +2,22 @@
 
 #include "DeviceModel/Parameters/Initializers.h"
 
-class CBaseLibraryInterfaces;
 class CMethodStore;
 class COperations;
 class ICommonServices;
 class ICommunication;
 class IIdentificationService;
 class IParameters;
+class IUINotification;
 class IUIService;
 
 // The services that methods and their built-in functions work with. Owns none of them; lives as long as the device
 // model.
 class CMethodEnvironment {
 public:
-    CMethodEnvironment(CBaseLibraryInterfaces& baseInterfaces, IParameters& parameterStores,
+    CMethodEnvironment(IUINotification& openControls, IParameters& parameterStores,
         ICommunication* communicationService, ICommonServices& services, IIdentificationService* identification)
-        : interfaces(baseInterfaces)
+        : controls(openControls)
         , parameters(parameterStores)
         , communication(communicationService)
         , commonServices(services)
@@ -30,7 +30,7 @@ public:
     // Throws while there is none.
     CMethodStore& GetMethodStore() const;
 
-    CBaseLibraryInterfaces& interfaces;
+    IUINotification& controls;
     IParameters& parameters;
     ICommunication* communication;
     ICommonServices& commonServices;

@@ -3,7 +3,6 @@
 #include "DTM/Foundation/AutoLock.h"
 #include "DTM/Foundation/Conversions.h"
 #include "DTM/Framework/DtmInterfaces.h"
-#include "DeviceModel/BaseLibraryInterfaces.h"
 #include "DeviceModel/Methods/BuiltIns/MessageExpansion.h"
 #include "DeviceModel/Methods/BuiltIns/MethodPage.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"
@@ -64,7 +63,7 @@ _bstr_t CBuiltInLibraryBase::Expand(const _bstr_t& message, const ParameterIds& 
 
 void CBuiltInLibraryBase::Send(const CMethodPage& page) const
 {
-    IUINotification& controls = *m_environment.interfaces.uiManager;
+    IUINotification& controls = m_environment.controls;
     if (m_run.notificationTarget.empty())
         controls.BroadcastNotification(MethodPageNotification, page.GetXML());
     else
