@@ -117,7 +117,7 @@ _bstr_t CMethodBase::Execute(const _bstr_t& argument, const _bstr_t& notificatio
 void CMethodBase::EndRun()
 {
     if (m_library != nullptr)
-        m_library->BeginRun({});
+        m_library->SetRun({});
     m_localVariables.reset();
     {
         const CAutoLock lock(m_lock);
@@ -136,7 +136,7 @@ _bstr_t CMethodBase::Run(const _bstr_t& argument, bool isAbortMethod)
         CreateWorkingCopy(deviceStore);
     m_localVariables = std::make_unique<CMethodVariableVM>(m_environment.commonServices, u"MethodLocalVariables");
     if (m_library != nullptr)
-        m_library->BeginRun(
+        m_library->SetRun(
             { m_runStore, m_usesWorkingCopy ? &deviceStore : nullptr, m_localVariables.get(), m_notificationTarget });
 
     _bstr_t result;

@@ -141,16 +141,23 @@ std::uint32_t CBuiltInLibraryBase::SelectFromList(
 bool CBuiltInLibraryBase::GetDevVarValue(
     const _bstr_t& prompt, std::uint32_t parameterId, const ParameterIds& parameterIds)
 {
+    Platform::CriticalSection& storesLock = *m_environment.parameters.GetLock();
     CPrimitiveParameter& parameter = m_run.store->GetPrimitiveParameter(parameterId);
+    const _bstr_t text = Expand(prompt, parameterIds);
     CMethodPage page(m_title);
-    page.AddInput(Expand(prompt, parameterIds), parameter);
+    {
+        const CAutoLock lock(storesLock);
+        page.AddInput(text, parameter);
+    }
     Ask(page);
+    const CAutoLock lock(storesLock);
     _bstr_t errorText;
     return parameter.SetFromEngineeringValue(page.GetAnswerValue(), errorText);
 }
 
 bool CBuiltInLibraryBase::AssignValue(std::uint32_t parameterId, double value)
 {
+    const CAutoLock lock(*m_environment.parameters.GetLock());
     CPrimitiveParameter* parameter = nullptr;
     try {
         parameter = &m_run.store->GetNumericParameter(parameterId);

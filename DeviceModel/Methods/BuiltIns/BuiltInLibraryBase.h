@@ -33,7 +33,7 @@ public:
     CBuiltInLibraryBase& operator=(const CBuiltInLibraryBase&) = delete;
 
     void SetTitle(const _bstr_t& title) { m_title = title; }
-    void BeginRun(const CMethodRun& run) { m_run = run; }
+    void SetRun(const CMethodRun& run) { m_run = run; }
     // After a run that finished: what becomes of a working copy.
     virtual void OnMethodEnd() { }
 
@@ -51,7 +51,8 @@ public:
     std::uint32_t SelectFromList(const _bstr_t& prompt, const _bstr_t& options, const ParameterIds& parameterIds = {});
     // Lets the user enter a parameter of the run's store; false when it refused the value.
     bool GetDevVarValue(const _bstr_t& prompt, std::uint32_t parameterId, const ParameterIds& parameterIds = {});
-    // Into the run's store, cut to the parameter's type. False for an id without a number.
+    // Into the run's store; whole numbers lose their fraction. False for an id without a number; a value that the
+    // parameter cannot hold is thrown.
     bool AssignValue(std::uint32_t parameterId, double value);
     bool AssignInteger(std::uint32_t parameterId, std::int32_t value) { return AssignValue(parameterId, value); }
 

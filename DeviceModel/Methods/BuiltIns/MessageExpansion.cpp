@@ -1,6 +1,7 @@
 #include "DeviceModel/Methods/BuiltIns/MessageExpansion.h"
 
 #include "DTM/Documents/FdtElements.h"
+#include "DTM/Foundation/AutoLock.h"
 #include "DTM/Foundation/Conversions.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
 #include "DeviceModel/Methods/MethodVariableVM.h"
@@ -49,6 +50,7 @@ _bstr_t GetValueText(const _bstr_t& key, const IParameters& parameters, std::spa
 _bstr_t ExpandMessage(const _bstr_t& message, const IParameters& parameters,
     std::span<const std::uint32_t> parameterIds, const CMethodVariableVM* localVariables)
 {
+    const CAutoLock lock(*parameters.GetLock());
     const std::u16string_view text = message;
     std::u16string expanded;
     std::size_t position = 0;

@@ -1,5 +1,6 @@
 #include "DeviceModel/Methods/BuiltIns/ProfibusBuiltInLibrary.h"
 
+#include "DTM/Foundation/AutoLock.h"
 #include "DTM/Foundation/ErrorTexts.h"
 #include "DTM/Foundation/FailureFrames.h"
 #include "DeviceModel/Methods/BuiltIns/WorkingCopy.h"
@@ -31,7 +32,10 @@ void CPROFIBUSBuiltInLibrary::WriteCommand(const CCommandIdentifier& command)
 
 void CPROFIBUSBuiltInLibrary::Transfer(const CCommandIdentifier& command, Operation operation)
 {
-    GetRun().store->GetBufferAdministration().CommitEdit();
+    {
+        const CAutoLock lock(*GetEnvironment().parameters.GetLock());
+        GetRun().store->GetBufferAdministration().CommitEdit();
+    }
     const bool isDone = LogFailureOf({}, HERE, [&] {
         auto* device = dynamic_cast<ICommandBasedCommunication*>(GetEnvironment().communication);
         if (device == nullptr)

@@ -10,23 +10,28 @@
 
 namespace {
 
-// The bytes and not the text: a text is rounded, and may be refused.
-void CopyValue(IVirtualMemory& source, IVirtualMemory& destination, std::uint32_t parameterId)
+using Bytes = std::vector<std::uint8_t>;
+
+// Values move as bytes: a text is rounded, and may be refused.
+Bytes GetBytes(const IVirtualMemory& store, std::uint32_t parameterId)
 {
-    destination.GetPrimitiveParameter(parameterId)
-        .GetValueWrapper()
-        .SetRawData(source.GetPrimitiveParameter(parameterId).GetRawData());
+    const std::span<const std::uint8_t> bytes = store.GetPrimitiveParameter(parameterId).GetRawData();
+    return { bytes.begin(), bytes.end() };
 }
 
-void SendValue(
-    IVirtualMemory& workingCopy, IVirtualMemory& deviceStore, ICommunication& communication, std::uint32_t parameterId)
+// Answers the former value.
+Bytes Exchange(IVirtualMemory& deviceStore, std::uint32_t parameterId, const Bytes& bytes)
 {
-    CPrimitiveParameter& parameter = deviceStore.GetPrimitiveParameter(parameterId);
-    const std::span<const std::uint8_t> present = parameter.GetRawData();
-    const std::vector<std::uint8_t> former(present.begin(), present.end());
-    const CAtScopeEnd restore([&] { parameter.GetValueWrapper().SetRawData(former); });
-    CopyValue(workingCopy, deviceStore, parameterId);
-    communication.WriteParameter(parameterId, true);
+    const CAutoLock lock(*deviceStore.GetLock());
+    Bytes former = GetBytes(deviceStore, parameterId);
+    deviceStore.GetPrimitiveParameter(parameterId).GetValueWrapper().SetRawData(bytes);
+    return former;
+}
+
+std::vector<std::uint32_t> GetChangedParameterIds(IVirtualMemory& workingCopy, const IVirtualMemory& deviceStore)
+{
+    const CAutoLock lock(*deviceStore.GetLock());
+    return deviceStore.GetDifferingParameterIds(workingCopy);
 }
 
 }
@@ -34,17 +39,19 @@ void SendValue(
 bool SaveValues(IVirtualMemory& workingCopy, IVirtualMemory& deviceStore)
 {
     return LogFailureOf(u"Not all values of a method could be saved.", HERE, [&] {
-        const CAutoLock lock(*deviceStore.GetLock());
-        for (const std::uint32_t parameterId : deviceStore.GetDifferingParameterIds(workingCopy))
-            CopyValue(workingCopy, deviceStore, parameterId);
+        for (const std::uint32_t parameterId : GetChangedParameterIds(workingCopy, deviceStore))
+            Exchange(deviceStore, parameterId, GetBytes(workingCopy, parameterId));
     });
 }
 
 void SendAllValues(IVirtualMemory& workingCopy, IVirtualMemory& deviceStore, ICommunication& communication)
 {
     const CBaseException failure = CaptureFailure(HERE, [&] {
-        for (const std::uint32_t parameterId : deviceStore.GetDifferingParameterIds(workingCopy))
-            SendValue(workingCopy, deviceStore, communication, parameterId);
+        for (const std::uint32_t parameterId : GetChangedParameterIds(workingCopy, deviceStore)) {
+            const Bytes former = Exchange(deviceStore, parameterId, GetBytes(workingCopy, parameterId));
+            const CAtScopeEnd restore([&] { Exchange(deviceStore, parameterId, former); });
+            communication.WriteParameter(parameterId, true);
+        }
     });
     if (failure.HasError())
         throw CBuiltInAbortException(CBuiltInAbortException::CommunicationFailed, failure.GetErrorText());
