@@ -28,8 +28,6 @@ bool IsObjectType(std::uint16_t type) { return type == VT_DISPATCH || type == VT
 // Bytes of a value that is stored as it is; 0 for one that is stored as a text.
 std::uint32_t GetValueSize(std::uint16_t type)
 {
-    constexpr std::uint16_t VT_CY = 6;
-    constexpr std::uint16_t VT_ERROR = 10;
     switch (type) {
     case VT_I1:
     case VT_UI1:
