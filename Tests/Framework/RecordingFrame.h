@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DTM/Foundation/MessagePump.h"
 #include "DTM/Framework/Object/DTMBase.h"
 #include "Frame/FrameContainer.h"
 
@@ -28,6 +29,8 @@ public:
 // A DTM under the system tag SYS in its frame, on a thread with a message queue.
 class FrameFixture : public testing::Test {
 protected:
+    static constexpr std::int32_t LongWait = 60000; // for whatever is sure to come
+
     FrameFixture()
     {
         CoInitialize();
@@ -50,6 +53,17 @@ protected:
         ASSERT_EQ(VARIANT_TRUE, result);
     }
     void Enter(EDtmState state) { dtm->SetState(state, true, {}); }
+    // On a thread of its own; the frame goes on serving meanwhile.
+    void RunOnWorker(const std::function<void()>& work)
+    {
+        const auto thread = Platform::Thread::Start([&]() -> std::uint32_t {
+            CoInitialize();
+            work();
+            CoUninitialize();
+            return 0;
+        });
+        ASSERT_TRUE(WaitForSingleObjectWithMessageLoop(*thread, LongWait));
+    }
 
     ComPtr<CFrameContainer> frame;
     std::unique_ptr<CTestDtm> dtm;

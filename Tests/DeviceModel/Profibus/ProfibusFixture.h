@@ -2,7 +2,6 @@
 
 #include "DTM/Communication/Profibus/DPV1AccessSynchron.h"
 #include "DTM/Communication/Provider/CommunicationProvider.h"
-#include "DTM/Foundation/MessagePump.h"
 #include "DeviceModel/Profibus/ProfibusCommandBlock.h"
 #include "DeviceModel/Profibus/ProfibusCommunicationService.h"
 #include "Frame/Positioner/SimulatedPositioner.h"
@@ -12,7 +11,6 @@
 // device model is used on a third one.
 class CProfibusTest : public CServiceTest {
 protected:
-    static constexpr std::int32_t LongWait = 60000; // for whatever is sure to come
     enum EBlock : std::uint32_t { Positioner = 40001, SecondInput = 40006 };
 
     void SetUp() override
@@ -47,18 +45,6 @@ protected:
             }
             service.GetCommandAssembler().ForwardToCommandStore(std::move(command), commandId);
         }
-    }
-
-    // The frame goes on serving meanwhile.
-    void RunOnWorker(const std::function<void()>& work)
-    {
-        const auto thread = Platform::Thread::Start([&]() -> std::uint32_t {
-            CoInitialize();
-            work();
-            CoUninitialize();
-            return 0;
-        });
-        ASSERT_TRUE(WaitForSingleObjectWithMessageLoop(*thread, LongWait));
     }
 
     CSimulatedPositioner positioner;
