@@ -226,7 +226,7 @@ private:
 
 _bstr_t CMenuBuilder::GetLayoutDescription(const CUserInfo& userInfo, const _bstr_t& progId, std::uint32_t dataSource)
 {
-    GetEnvironment().parameters.GetVirtualMemory(dataSource);
+    GetEnvironment().parameters.GetVirtualMemory(dataSource); // one that does not exist is thrown
     const RootItem* root = FindRootItem(progId);
     if (root == nullptr)
         return Template;

@@ -2,6 +2,7 @@
 
 #include "DTM/Foundation/FailureFrames.h"
 #include "DTM/Framework/DtmInterfaces.h"
+#include "DeviceModel/Parameters/ParameterStore.h"
 
 namespace {
 
@@ -22,8 +23,9 @@ CUIService::CUIService(const CUIServiceEnvironment& environment, const _bstr_t& 
     SetParameterDescriptionBuilder(nullptr);
 }
 
-_bstr_t CUIService::GetLayoutDescription(const CUserInfo&, const _bstr_t& progId, std::uint32_t)
+_bstr_t CUIService::GetLayoutDescription(const CUserInfo&, const _bstr_t& progId, std::uint32_t dataSource)
 {
+    GetEnvironment().parameters.GetVirtualMemory(dataSource); // one that does not exist is thrown
     if (m_layoutBuilder)
         return m_layoutBuilder->SelectLayout(progId);
     LogError(u"Error in CUIService::GetLayoutDescription - there is no layout builder available");

@@ -79,7 +79,6 @@ protected:
         for (CVirtualMemory* store : { &online, &offline })
             CreateParameters(*store);
         parameters.SelectVirtualMemory(OnlineStoreId);
-        offline.BeginEdit();
         AddCommands(10, { { Level } });
         AddCommands(12, { { Unit } });
         AddCommands(14, { { Value }, { Quality, 0xFC, 1 }, { Limits, 0x03, 1 } });
@@ -93,6 +92,11 @@ protected:
             GetLanguageSupport().AddText(key, _bstr_t(key) + u" %s");
     }
     ~CServiceTest() override { GetLanguageSupport().Clear(); }
+    void SetUp() override
+    {
+        FrameFixture::SetUp();
+        offline.BeginEdit();
+    }
 
     void CreateParameters(CVirtualMemory& store)
     {

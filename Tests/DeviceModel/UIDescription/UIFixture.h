@@ -15,26 +15,29 @@ constexpr EParameter Group { 35 };
 constexpr std::int32_t Calibrate = 500;
 constexpr std::int32_t Prepare = 501;
 
-// The services' device model with one online parameter of every kind, two methods and a menu builder. Texts that the
+// The services' device model with one parameter of every kind, two methods and a menu builder. Texts that the
 // language lacks show as "##" and their key.
 class CUITest : public CServiceTest {
 protected:
     CUITest()
     {
-        CParameterFactory factory(online, nullptr);
-        CBitEnumParameter* flags = factory.CreateBitEnumParameter(Flags, u"flags", EBitEnum8);
-        flags->AddPossibleValue(1, u"warm", {});
-        flags->AddPossibleValue(0x80, u"hot", u"too hot");
-        flags->SetValueState(0x80, BitWarning);
-        CEnumParameter* mode = factory.CreateEnumParameter(Mode, u"mode", EEnum8);
-        mode->AddPossibleValue(4, u"auto", {});
-        mode->AddPossibleValue(16, u"manual", {});
-        mode->SetDisplayKind(2);
-        mode->SetPreEditAction(Prepare, &operations);
-        factory.CreateStringParameter(Octets, u"octets", EOctetString, 4);
-        factory.CreateTimeParameter(Since, u"since", ETimeKind::TimeOfDay);
-        online.AddParameter(std::make_unique<CImageParameter>(online, Picture, u"picture", u"PICTURE_PATH"), Picture);
-        factory.CreateCollection(Group, u"group")->AddMember(1, Level, {}, {});
+        for (CVirtualMemory* store : { &online, &offline }) {
+            CParameterFactory factory(*store, nullptr);
+            CBitEnumParameter* flags = factory.CreateBitEnumParameter(Flags, u"flags", EBitEnum8);
+            flags->AddPossibleValue(1, u"warm", {});
+            flags->AddPossibleValue(0x80, u"hot", u"too hot");
+            flags->SetValueState(0x80, BitWarning);
+            CEnumParameter* mode = factory.CreateEnumParameter(Mode, u"mode", EEnum8);
+            mode->AddPossibleValue(4, u"auto", {});
+            mode->AddPossibleValue(16, u"manual", {});
+            mode->SetDisplayKind(2);
+            mode->SetPreEditAction(Prepare, &operations);
+            factory.CreateStringParameter(Octets, u"octets", EOctetString, 4);
+            factory.CreateTimeParameter(Since, u"since", ETimeKind::TimeOfDay);
+            store->AddParameter(
+                std::make_unique<CImageParameter>(*store, Picture, u"picture", u"PICTURE_PATH"), Picture);
+            factory.CreateCollection(Group, u"group")->AddMember(1, Level, {}, {});
+        }
         AddMethod(Calibrate, u"calibrate").SetHelp(u"how to calibrate");
         AddMethod(Prepare, u"prepare");
         GetLanguageSupport().AddText(u"PICTURE_PATH", u"C:\\valve.png");
