@@ -14,7 +14,8 @@ bool ServeUntil(const std::function<bool()>& condition, std::uint32_t millisecon
         const std::uint32_t passed = Platform::GetTickCount() - start;
         if (passed >= milliseconds)
             return false;
-        Platform::WaitForAnyOrMessage({}, milliseconds - passed);
+        // What the condition reads may change on another thread, without a message to this one.
+        Platform::WaitForAnyOrMessage({}, std::min(milliseconds - passed, 10U));
         Platform::DispatchWaiting();
     }
     return true;

@@ -7,8 +7,7 @@
 #include <cstdint>
 #include <functional>
 
-// Serves the calling thread until the condition holds; false when the time is over before. What the condition reads
-// must change on this thread.
+// Serves the calling thread until the condition holds; false when the time is over before.
 bool ServeUntil(const std::function<bool()>& condition, std::uint32_t milliseconds = 10000);
 
 // What a call puts into its out text; empty after a failure.

@@ -12,6 +12,7 @@
 #include <algorithm>
 
 constexpr const OLECHAR* FunctionIdSuffix = u"=FunctionId";
+constexpr std::uint32_t LongestWait = 100; // for the controls to finish, in milliseconds
 
 void CUIManager::Initialize(IContainerServices* containerServices, IDTMNotification* notification)
 {
@@ -29,7 +30,9 @@ void CUIManager::Shutdown()
     }
     m_notifications.RemoveIf([](const Notification&) { return true; });
     CloseAll();
-    m_notifications.Stop(false);
+    // The notification under way may be what this call comes from: a control that shows a message, and a user who closes
+    // the project meanwhile.
+    m_notifications.Stop(false, LongestWait);
 }
 
 void CUIManager::CloseAll()
@@ -49,7 +52,7 @@ void CUIManager::CloseAll()
     for (const _bstr_t& invokeId : invokeIds)
         m_containerServices->CloseActiveXRequest(invokeId, false);
     // A control may need this thread's messages to close; one that takes longer unregisters later.
-    WaitForSingleObjectWithMessageLoop(m_noControls, 100);
+    WaitForSingleObjectWithMessageLoop(m_noControls, LongestWait);
 }
 
 void CUIManager::RegisterControl(const _bstr_t& progId, const _bstr_t& invokeId, const ComPtr<IUnknown>& control)

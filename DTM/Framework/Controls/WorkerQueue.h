@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DTM/Foundation/MessagePump.h"
+#include "Platform/Com/ComObject.h"
 #include "Platform/Threads/Apartment.h"
 #include "Platform/Threads/Waitable.h"
 
@@ -32,13 +33,14 @@ public:
     // Keeps the present handler when the thread runs already. Throws std::runtime_error when it cannot be started.
     void Start(Handler handler);
     // Takes nothing more, waits until all queued items are handled and ends the thread. Calls into the waiting thread
-    // are served; its messages are dispatched only on demand.
-    void Stop(bool pumpMessages);
+    // are served; its messages are dispatched only on demand. A thread that takes longer than the time given goes on
+    // without the queue, which cannot be started again then: its handler must not need what is destroyed next.
+    void Stop(bool pumpMessages, std::uint32_t milliseconds = Platform::Infinite);
     bool IsRunning() const;
 
     // False when the queue is not running; the item is then dropped.
-    bool PushBack(Item item);
-    bool PushFront(Item item);
+    bool PushBack(Item item) { return Push(std::move(item), false); }
+    bool PushFront(Item item) { return Push(std::move(item), true); }
     std::size_t GetCount() const;
     // Answers how many were removed. The predicate takes an item.
     template <class Predicate> std::size_t RemoveIf(Predicate predicate);
@@ -49,17 +51,22 @@ public:
     void Resume();
 
 private:
-    bool Push(Item&& item, bool atFront);
-    void Run();
+    // What the thread shares with the queue.
+    struct State {
+        std::mutex lock; // guards everything here but the event
+        std::condition_variable changed;
+        std::deque<Item> items;
+        Handler handler;
+        std::shared_ptr<Platform::Thread> thread;
+        bool isAccepting = false;
+        bool isPaused = false;
+        Platform::Event idle { Platform::EReset::Manual, true }; // no item is being handled
+    };
 
-    mutable std::mutex m_lock; // guards all members but the event
-    std::condition_variable m_changed;
-    std::deque<Item> m_items;
-    Handler m_handler;
-    std::shared_ptr<Platform::Thread> m_thread;
-    bool m_isAccepting = false;
-    bool m_isPaused = false;
-    Platform::Event m_idle { Platform::EReset::Manual, true }; // no item is being handled
+    bool Push(Item&& item, bool atFront);
+    static void Run(State& state);
+
+    const std::shared_ptr<State> m_state = std::make_shared<State>();
 };
 
 template <class Item> CWorkerQueue<Item>::~CWorkerQueue()
@@ -70,90 +77,88 @@ template <class Item> CWorkerQueue<Item>::~CWorkerQueue()
 
 template <class Item> void CWorkerQueue<Item>::Start(Handler handler)
 {
-    const std::lock_guard lock(m_lock);
-    if (m_thread != nullptr)
+    const std::lock_guard lock(m_state->lock);
+    if (m_state->thread != nullptr)
         return;
-    m_handler = std::move(handler);
-    m_isPaused = false;
-    m_isAccepting = true;
-    m_thread = Platform::Thread::Start([this] {
+    m_state->handler = std::move(handler);
+    m_state->isPaused = false;
+    m_state->isAccepting = true;
+    m_state->thread = Platform::Thread::Start([state = m_state] {
+        LockModule();
         CoInitialize();
-        Run();
+        Run(*state);
         CoUninitialize();
+        UnlockModule();
         return 0u;
     });
-    if (m_thread == nullptr) {
-        m_isAccepting = false;
+    if (m_state->thread == nullptr) {
+        m_state->isAccepting = false;
         throw std::runtime_error("CWorkerQueue: Thread creation failed!");
     }
 }
 
-template <class Item> void CWorkerQueue<Item>::Stop(bool pumpMessages)
+template <class Item> void CWorkerQueue<Item>::Stop(bool pumpMessages, std::uint32_t milliseconds)
 {
     std::shared_ptr<Platform::Thread> thread;
     {
-        const std::lock_guard lock(m_lock);
-        m_isAccepting = false;
-        m_isPaused = false;
-        thread = m_thread;
+        const std::lock_guard lock(m_state->lock);
+        m_state->isAccepting = false;
+        m_state->isPaused = false;
+        thread = m_state->thread;
     }
     if (thread == nullptr)
         return;
-    m_changed.notify_all();
+    m_state->changed.notify_all();
     Platform::Waitable* end = thread.get();
     if (pumpMessages)
-        WaitWithMessagePump({ &end, 1 }, Platform::Infinite);
+        WaitWithMessagePump({ &end, 1 }, milliseconds);
     else
-        Platform::WaitAndServeCalls({ &end, 1 }, Platform::Infinite);
-    const std::lock_guard lock(m_lock);
+        Platform::WaitAndServeCalls({ &end, 1 }, milliseconds);
+    const std::lock_guard lock(m_state->lock);
     // A call served meanwhile may have stopped the queue too, and even started it again.
-    if (m_thread == thread)
-        m_thread.reset();
+    if (m_state->thread == thread)
+        m_state->thread.reset();
 }
 
 template <class Item> bool CWorkerQueue<Item>::IsRunning() const
 {
-    const std::lock_guard lock(m_lock);
-    return m_thread != nullptr;
+    const std::lock_guard lock(m_state->lock);
+    return m_state->thread != nullptr;
 }
-
-template <class Item> bool CWorkerQueue<Item>::PushBack(Item item) { return Push(std::move(item), false); }
-
-template <class Item> bool CWorkerQueue<Item>::PushFront(Item item) { return Push(std::move(item), true); }
 
 template <class Item> bool CWorkerQueue<Item>::Push(Item&& item, bool atFront)
 {
     {
-        const std::lock_guard lock(m_lock);
-        if (!m_isAccepting)
+        const std::lock_guard lock(m_state->lock);
+        if (!m_state->isAccepting)
             return false;
-        if (m_items.empty())
-            m_isPaused = false;
-        m_items.insert(atFront ? m_items.begin() : m_items.end(), std::move(item));
+        if (m_state->items.empty())
+            m_state->isPaused = false;
+        m_state->items.insert(atFront ? m_state->items.begin() : m_state->items.end(), std::move(item));
     }
-    m_changed.notify_all();
+    m_state->changed.notify_all();
     return true;
 }
 
 template <class Item> std::size_t CWorkerQueue<Item>::GetCount() const
 {
-    const std::lock_guard lock(m_lock);
-    return m_items.size();
+    const std::lock_guard lock(m_state->lock);
+    return m_state->items.size();
 }
 
 template <class Item> template <class Predicate> std::size_t CWorkerQueue<Item>::RemoveIf(Predicate predicate)
 {
-    const std::lock_guard lock(m_lock);
-    return std::erase_if(m_items, predicate);
+    const std::lock_guard lock(m_state->lock);
+    return std::erase_if(m_state->items, predicate);
 }
 
 template <class Item> void CWorkerQueue<Item>::Pause(bool wait)
 {
     {
-        const std::lock_guard lock(m_lock);
-        m_isPaused = true;
+        const std::lock_guard lock(m_state->lock);
+        m_state->isPaused = true;
     }
-    Platform::Waitable* idle = &m_idle;
+    Platform::Waitable* idle = &m_state->idle;
     if (wait)
         Platform::WaitAndServeCalls({ &idle, 1 }, 100);
 }
@@ -161,25 +166,25 @@ template <class Item> void CWorkerQueue<Item>::Pause(bool wait)
 template <class Item> void CWorkerQueue<Item>::Resume()
 {
     {
-        const std::lock_guard lock(m_lock);
-        m_isPaused = false;
+        const std::lock_guard lock(m_state->lock);
+        m_state->isPaused = false;
     }
-    m_changed.notify_all();
+    m_state->changed.notify_all();
 }
 
-template <class Item> void CWorkerQueue<Item>::Run()
+template <class Item> void CWorkerQueue<Item>::Run(State& state)
 {
-    std::unique_lock lock(m_lock);
+    std::unique_lock lock(state.lock);
     for (;;) {
-        m_changed.wait(lock, [this] { return !m_isPaused && (!m_items.empty() || !m_isAccepting); });
-        if (m_items.empty())
+        state.changed.wait(lock, [&] { return !state.isPaused && (!state.items.empty() || !state.isAccepting); });
+        if (state.items.empty())
             return;
-        Item item = std::move(m_items.front());
-        m_items.pop_front();
-        m_idle.Reset();
+        Item item = std::move(state.items.front());
+        state.items.pop_front();
+        state.idle.Reset();
         lock.unlock();
-        m_handler(item);
-        m_idle.Set();
+        state.handler(item);
+        state.idle.Set();
         lock.lock();
     }
 }
