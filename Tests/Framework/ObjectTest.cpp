@@ -418,6 +418,22 @@ TEST_F(ObjectReleaseTest, SavesFirstAndGoesOnceTheCallHasReturned)
     EXPECT_FALSE(isAlive);
 }
 
+// A frame that asks the user whether to save dispatches messages, and the user closes the project once more.
+TEST_F(ObjectReleaseTest, MayEndInsideTheCallThatReleasesIt)
+{
+    frame->onCall = [&](const std::string& call) {
+        if (call != "SaveRequest SYS")
+            return;
+        frame->onCall = {};
+        EXPECT_EQ(VARIANT_TRUE, Ask(*dtm, &CDTMBase::_PrepareToRelease));
+        PumpMessagesExceptInput();
+        EXPECT_FALSE(isAlive);
+    };
+    EXPECT_EQ(VARIANT_TRUE, Ask(*dtm, &CDTMBase::_PrepareToRelease));
+    PumpMessagesExceptInput();
+    EXPECT_THAT(frame->TakeCalls(), testing::Contains("OnPreparedToRelease SYS").Times(1));
+}
+
 TEST_F(ObjectReleaseTest, RefusesEveryCallThatComesTooLate)
 {
     ASSERT_EQ(VARIANT_TRUE, Ask(*dtm, &CDTMBase::_PrepareToRelease));

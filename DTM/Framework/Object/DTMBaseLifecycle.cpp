@@ -166,7 +166,9 @@ HRESULT CDTMBase::_PrepareToRelease(VARIANT_BOOL* result)
             dtm.GetPersistenceManager().RequestSaveIfDirty();
         dtm.SetState(EDtmState::Zombie, false, {});
         Trace(HERE, u"DTM is in zombie state");
-        m_decoupler->PostClose();
+        // The frame may have released the DTM once more, and to its end, while it closed the controls or saved.
+        if (m_decoupler)
+            m_decoupler->PostClose();
         return true;
     });
 }
