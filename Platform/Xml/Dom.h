@@ -148,7 +148,8 @@ class Y6_EXPORT IXMLDOMDocument2 : public IXMLDOMNode {
 public:
     static constexpr GUID Iid = "2933bf95-7b36-11d2-b20e-00c04f983e60"_guid;
 
-    // Both drop the present tree first and answer false on a parse error. White space between elements is dropped.
+    // Both drop the present tree first and answer false on a parse error. White space between elements is dropped; a
+    // document type declaration and more than a thousand levels are refused.
     bool load(const _variant_t& path);
     bool loadXML(const _bstr_t& xml);
     IXMLDOMParseErrorPtr parseError() const;
@@ -169,6 +170,7 @@ public:
     IXMLDOMElementPtr createElement(const _bstr_t& name);
     IXMLDOMNodePtr createAttribute(const _bstr_t& name);
     IXMLDOMNodePtr createTextNode(const _bstr_t& text);
+    // For elements alone; the namespace stays with the element wherever it is put.
     IXMLDOMNodePtr createNode(EXmlNodeType type, const _bstr_t& name, const _bstr_t& namespaceURI);
 
 protected:
