@@ -155,15 +155,11 @@ TEST_F(DeviceAccessThreads, EveryFaultEndsAndTheNextRequestWorks)
         // An answer that comes too late must not be taken for the next one.
         SetFault({}, EBusFault::None);
         parent.Run([](CPositionerChannel& object) { object.SendLateAnswers(); });
-        // The parent has ended a connection that the DTM still counts on: who closes one that way aborts it.
-        if (std::string(request) == "DisconnectRequest" && fault == EBusFault::Late)
-            RunOnWorker([&] { access.Abort(); });
         RunOnWorker([&] {
             const CAutoProfibusAccessRelease ownership(device, 0);
             EXPECT_TRUE(ownership.IsOwner());
             EXPECT_EQ("", FailureOf([&] {
-                if (!device.IsConnected())
-                    device.QuickConnect();
+                device.QuickConnect(); // even when the old connection is dead without the DTM's knowing
                 EXPECT_EQ(u"0405", device.ReadFromDevice(4, 5));
                 access.Disconnect();
             }));
@@ -207,6 +203,13 @@ TEST_F(DeviceAccessThreads, TakesAnAbortWhileTheFrameHearsOfTheConnection)
         PumpMessagesExceptInput();
     EXPECT_TRUE(wasConnected);
     EXPECT_EQ(EDtmState::CommunicationSet, dtm->GetState());
+
+    // Nor does the worker keep the frame from asking while it tells it.
+    frame->onCall = [&](const std::string&) { access.IsConnected(); };
+    RunOnWorker([&] {
+        access.Connect();
+        access.Abort();
+    });
 }
 
 TEST_F(DeviceAccessThreads, EndsUnderAWaitingRequest)

@@ -52,8 +52,9 @@ void CProfibusPAUtilities::QuickConnect()
     if (!m_isBusAddressSet)
         throw CBaseException(HERE, ErrorCode::NotInitialized, {});
     access.SetTimeouts(QuickTimeout, QuickTimeout, QuickTimeout);
-    if (access.IsConnected())
-        access.Disconnect();
+    // A connection that does not end in order may be dead: it must not stand in the way of the new one.
+    if (access.IsConnected() && CaptureFailure({}, [&] { access.Disconnect(); }).HasError())
+        access.Abort();
     access.Connect();
 }
 
