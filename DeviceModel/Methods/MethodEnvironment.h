@@ -24,9 +24,7 @@ public:
         , identificationService(identification)
     {
     }
-    virtual ~CMethodEnvironment() = default;
 
-    ICommonServices& GetCommonServices() const { return commonServices; }
     // Throws while there is none.
     CMethodStore& GetMethodStore() const;
 
@@ -40,9 +38,4 @@ public:
     COperations* operations = nullptr;
     // For methods that work on a copy of the device's parameters.
     ParameterInitializerFactory createParameterInitializer;
-};
-
-class CPROFIBUSMethodEnvironment final : public CMethodEnvironment {
-public:
-    using CMethodEnvironment::CMethodEnvironment;
 };

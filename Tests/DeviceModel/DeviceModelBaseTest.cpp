@@ -1,6 +1,6 @@
-#include "DTM/Framework/Controls/UIManager.h"
 #include "DeviceModel/DeviceModelBase.h"
 #include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Framework/Controls/UIManager.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"
 #include "DeviceModel/Methods/Operations.h"
@@ -69,7 +69,7 @@ private:
     void Callback_CreateMethodLayer() override
     {
         Step("methods");
-        m_methodEnvironment = std::make_unique<CPROFIBUSMethodEnvironment>(
+        m_methodEnvironment = std::make_unique<CMethodEnvironment>(
             m_dtm.GetUIManager(), m_parameters, m_communication.get(), *m_commonServices, nullptr);
         m_operations = std::make_unique<COperations>(*m_methodEnvironment);
     }

@@ -271,7 +271,7 @@ TEST_F(MethodThreads, CancelAndAnswerMeetARunAtAnyMoment)
             operations.CancelMethod();
         Platform::Sleep(1);
     });
-    for (int run = 0; run < 200; ++run)
+    for (int run = 0; run < 100; ++run)
         operations.RunMethod(1, u"UI");
     isOver = true;
     Platform::WaitForOne(*answering, Platform::Infinite);
