@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DTM/Foundation/BaseException.h"
+#include "DTM/Foundation/ChangeMark.h"
 #include "DTM/Framework/DtmInterfaces.h"
 
 enum class EFdtDeviceGraphicState : std::int32_t { Device = 0, Diagnosis = 1, Oem = 2, None = 3 };
@@ -97,6 +98,6 @@ private:
 
     IXMLDOMNodePtr m_element;
     IXMLDOMDocument2Ptr m_document;
-    bool m_isModified = true;
+    CChangeMark m_isModified;
     IDTMStatus* m_owner = nullptr;
 };

@@ -1,5 +1,6 @@
 #include "DTM/Communication/Profibus/BusInformation.h"
 #include "DTM/Documents/DeviceType.h"
+#include "DTM/Foundation/Conversions.h"
 #include "DTM/Foundation/ErrorTexts.h"
 #include "DTM/Foundation/MessagePump.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
@@ -329,6 +330,29 @@ TEST_F(DataSetThreadsTest, LockIsNeverTakenTwiceNorGivenBackUnderAHolder)
     for (std::size_t i = 0; i < frame->calls.size(); ++i)
         EXPECT_EQ(frame->calls[i], i % 2 == 0 ? "LockDataSet SYS" : "UnlockDataSet SYS");
     EXPECT_EQ(frame->calls.size() % 2, 0u);
+}
+
+TEST_F(DataSetThreadsTest, EndsSavedWhileTheFrameSavesToo)
+{
+    Manager().ReadFromStream(Stored(4, u"LIC 1").Stream());
+    Bytes saved;
+    frame->onCall = [&](const std::string& call) {
+        if (call == "SaveRequest SYS")
+            saved = Save(true);
+    };
+    const auto worker = Platform::Thread::Start([&] {
+        CoInitialize();
+        for (std::int32_t i = 0; i < 100; ++i) {
+            tag.SetValue(CConversions::ToString(i));
+            Manager().RequestSaveIfDirty();
+        }
+        CoUninitialize();
+        return 0u;
+    });
+    while (!WaitForSingleObjectWithMessageLoop(*worker, 0))
+        saved = Save(true);
+    EXPECT_FALSE(Manager().IsDirty());
+    EXPECT_EQ(saved, Save(false));
 }
 
 TEST(StringObjectTest, ReadsWhatItWroteAndWhatOthersWrapped)

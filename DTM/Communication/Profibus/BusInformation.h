@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DTM/Foundation/ChangeMark.h"
 #include "DTM/Framework/DtmInterfaces.h"
 
 #include <array>
@@ -56,7 +57,7 @@ protected:
 private:
     const SBusInformationForm& m_form;
     std::array<_bstr_t, 4> m_values;
-    bool m_isModified = true;
+    CChangeMark m_isModified;
 };
 
 // The PROFIBUS form.
