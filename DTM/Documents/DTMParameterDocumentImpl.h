@@ -41,8 +41,6 @@ public:
 
 private:
     void FillTemplate();
-    void FillTag();
-    void FillStorageState();
     void FillDeviceType();
     void FillChannels();
     void FillChannelInformation(const IXMLDOMNodePtr& reference, const ComPtr<IFdtChannel>& channel);
