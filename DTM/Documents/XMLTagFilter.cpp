@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <ranges>
 #include <span>
 #include <string_view>
 
@@ -256,9 +257,11 @@ void CXMLTagFilter_1_2::FilterFunctionsDocument(_bstr_t& text)
     Convert(
         HERE, m_owner, u"FunctionsDocument", text, [](const IXMLDOMNodePtr& document, const CDocumentEditor& editor) {
             editor.Apply(FunctionsRules, document);
-            // Groups first: the functions inside are then found in their copies.
+            // Groups first: the functions inside are then found in their copies. Inner groups before those around them,
+            // whose copies then hold them converted.
             for (const SRename& rename : FunctionElements) {
-                for (const IXMLDOMNodePtr& function : SelectNodes(document, _bstr_t(u"//") + rename.from))
+                for (const IXMLDOMNodePtr& function :
+                    SelectNodes(document, _bstr_t(u"//") + rename.from) | std::views::reverse)
                     ConvertStandardFunction(function, rename.to, editor);
             }
             for (const IXMLDOMNodePtr& id :

@@ -80,6 +80,13 @@ constexpr Case Cases[] = {
         u"<Function id='4'><appId:FDTApplicationIds><appId:ApplicationId "
         u"applicationId='fdtForce'/></appId:FDTApplicationIds>"
         u"</Function></FDT>" },
+    { "groups within groups", Functions,
+        u"<FDT xmlns:appId='a'><StandardFunctions><appId:ApplicationId applicationId='fdtIdentify'/>"
+        u"<StandardFunctions><appId:ApplicationId applicationId='fdtCalibration'/>"
+        u"<StandardFunction id='1'><appId:ApplicationId applicationId='fdtIdentify'/></StandardFunction>"
+        u"</StandardFunctions></StandardFunctions></FDT>",
+        u"<FDT><Functions label='fdtIdentify'><Functions label='fdtCalibration'>"
+        u"<Function id='1' label='fdtIdentify'/></Functions></Functions></FDT>" },
 };
 
 IXMLDOMDocument2Ptr Load(const _bstr_t& text)
