@@ -2,6 +2,7 @@
 
 #include "DTM/Foundation/AutoLock.h"
 #include "DTM/Foundation/FailureFrames.h"
+#include "Platform/Com/ComObject.h"
 
 #include <utility>
 
@@ -60,10 +61,12 @@ bool CInvokeDecoupler::Invoke(std::unique_ptr<IDecoupledFunctionObject>&& object
         return false;
     const auto work = std::make_shared<std::unique_ptr<IDecoupledFunctionObject>>(std::move(object));
     const auto thread = Platform::Thread::Start([work]() -> std::uint32_t {
+        LockModule(); // the references may be the last that keep this library loaded
         CoInitialize();
         LogFailureOf({}, HERE, [&] { (*work)->Invoke(); });
         work->reset(); // with the references it holds, while the apartment still exists
         CoUninitialize();
+        UnlockModule();
         return 0;
     });
     if (!thread)
