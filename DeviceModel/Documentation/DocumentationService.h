@@ -56,11 +56,13 @@ public:
 private:
     struct SLayout;
 
+    void LogError(const _bstr_t& text, const _bstr_t& details) const;
     CDMDocumentation* FindDocumentation(std::int32_t functionId);
+    CDocumentSection* FindSection(std::int32_t functionId, std::int32_t sectionId);
     _bstr_t Build(std::int32_t functionId, bool isOnline);
     void WriteLayout(CDocumentation& target, std::int32_t functionId, std::uint32_t dataSource, bool isOnline);
     void WriteEntry(SLayout& layout, const IXMLDOMNodePtr& entry);
-    std::vector<std::uint32_t> GetParameterIds(const SLayout& layout, const _bstr_t& viewId) const;
+    std::vector<std::uint32_t> GetParameterIds(const SLayout& layout, std::uint32_t viewId) const;
     void WriteSections(CDocumentation& target, CDMDocumentation& documentation);
     void WriteParameters(
         CDocumentation& target, const IVirtualMemory& store, const std::vector<std::uint32_t>& parameterIds);

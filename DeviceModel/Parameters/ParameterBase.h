@@ -34,7 +34,7 @@ public:
 
     // Seconds since 1970, of the creation or of the latest value from the device.
     std::int64_t GetTimeStamp() const { return m_timeStamp; }
-    void RenewTimeStamp() { m_timeStamp = GetCurrentTimeStamp(); }
+    void RenewTimeStamp(std::int64_t timeStamp = GetCurrentTimeStamp()) { m_timeStamp = timeStamp; }
     static std::int64_t GetCurrentTimeStamp();
 
     // Attribute changes reach the controls once this is on.
