@@ -434,6 +434,21 @@ TEST_F(ObjectReleaseTest, MayEndInsideTheCallThatReleasesIt)
     EXPECT_THAT(frame->TakeCalls(), testing::Contains("OnPreparedToRelease SYS").Times(1));
 }
 
+TEST_F(ObjectReleaseTest, OutlivesTheCloseRequestFromWhichItIsReleased)
+{
+    frame->onCall = [&](const std::string& call) {
+        if (call != "CloseActiveXControlRequest id")
+            return;
+        EXPECT_EQ(VARIANT_TRUE, Ask(*dtm, &CDTMBase::_PrepareToRelease));
+        PumpMessagesExceptInput();
+        EXPECT_TRUE(isAlive);
+    };
+    EXPECT_EQ(S_OK, dtm->_CloseRequest(u"id"));
+    PumpMessagesExceptInput();
+    EXPECT_FALSE(isAlive);
+    EXPECT_EQ(frame->calls.back(), "OnPreparedToRelease SYS");
+}
+
 TEST_F(ObjectReleaseTest, RefusesEveryCallThatComesTooLate)
 {
     ASSERT_EQ(VARIANT_TRUE, Ask(*dtm, &CDTMBase::_PrepareToRelease));

@@ -23,7 +23,7 @@ _bstr_t BuildUserMessage(std::int32_t messageType, const _bstr_t& title, const _
     CXMLUtilities::SetNodeValue(document, u"//FDTUserMessage/@messageButtons", FdtButtonSetToString(buttonSet));
     CXMLUtilities::SetNodeValue(document, u"//FDTUserMessage/@messageDefault", FdtButtonToString(defaultButton));
     const _bstr_t xml = document->xml();
-    GetXMLLoader().Validate(HERE, xml, true);
+    GetXMLLoader().Validate(HERE_AS("CUserDialog::ShowDialog"), xml, true);
     return xml;
 }
 

@@ -218,7 +218,7 @@ void CPersistenceManager::Apply(const StoredData& data)
         m_callback->Callback_InitNew(data.deviceType);
         *m_deviceType = data.deviceType;
     }
-    SignalStatus(LoadBegins, HERE);
+    SignalStatus(LoadBegins, HERE_AS("CPersistenceManager::ReadFromStream"));
 
     if (data.header.GetVersion() == 0 && data.objects.size() < m_objects.size())
         throw CBaseException(HERE, ErrorCode::StreamError, u"Missing objects");
