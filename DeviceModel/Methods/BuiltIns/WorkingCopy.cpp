@@ -49,7 +49,10 @@ void SendAllValues(IVirtualMemory& workingCopy, IVirtualMemory& deviceStore, ICo
     const CBaseException failure = CaptureFailure(HERE, [&] {
         for (const std::uint32_t parameterId : GetChangedParameterIds(workingCopy, deviceStore)) {
             const Bytes former = Exchange(deviceStore, parameterId, GetBytes(workingCopy, parameterId));
-            const CAtScopeEnd restore([&] { Exchange(deviceStore, parameterId, former); });
+            const CAtScopeEnd restore([&] {
+                LogFailureOf(u"A value of a method could not be taken back.", HERE,
+                    [&] { Exchange(deviceStore, parameterId, former); });
+            });
             communication.WriteParameter(parameterId, true);
         }
     });
