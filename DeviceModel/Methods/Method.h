@@ -13,6 +13,8 @@ public:
     // Answers what the body answered, or the empty text when it did not finish. The caller is null for a run of its
     // own.
     virtual _bstr_t Execute(const _bstr_t& argument, const _bstr_t& notificationTarget, IMethod* caller) = 0;
+    // Whether the latest run came to its end, rather than to an abort, a cancel or a failure.
+    virtual bool HasFinished() const = 0;
     // Cancels the page that waits for the user, else the next one. Returns at once.
     virtual void Abort() = 0;
     // Takes back an abort that came too late.

@@ -108,6 +108,7 @@ void CMethodBase::Pause(std::uint32_t milliseconds)
 
 _bstr_t CMethodBase::Execute(const _bstr_t& argument, const _bstr_t& notificationTarget, IMethod* caller)
 {
+    m_hasFinished = false;
     m_caller = caller;
     m_notificationTarget = caller != nullptr ? caller->GetNotificationTargetName() : notificationTarget;
     const CAtScopeEnd end([&] { EndRun(); });
@@ -147,6 +148,7 @@ _bstr_t CMethodBase::Run(const _bstr_t& argument, bool isAbortMethod)
         RunAbortMethods();
     else if (m_library != nullptr)
         m_library->OnMethodEnd();
+    m_hasFinished = isFinished;
     return result;
 }
 

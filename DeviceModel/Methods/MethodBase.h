@@ -23,6 +23,7 @@ public:
     ~CMethodBase() override;
 
     _bstr_t Execute(const _bstr_t& argument, const _bstr_t& notificationTarget, IMethod* caller) override;
+    bool HasFinished() const override { return m_hasFinished; }
     void Abort() override;
     void ClearAbort() override;
     IMethod* GetCaller() const override { return m_caller; }
@@ -59,7 +60,8 @@ protected:
     [[noreturn]] static void ThrowAbort();
     // Waits, and throws as soon as the method is aborted: for bodies that wait for the device without any page.
     void Pause(std::uint32_t milliseconds);
-    // The other method shows its pages to the same control, and an abort of this one reaches it.
+    // The other method shows its pages to the same control, and an abort of this one reaches it. Whether it did its
+    // work is up to its HasFinished.
     _bstr_t RunSubMethod(IMethod& method, const _bstr_t& argument);
 
     // Not owned. A method without built-in functions needs none.
@@ -88,6 +90,7 @@ private:
     CBuiltInLibraryBase* m_library = nullptr;
 
     // Of the present run.
+    bool m_hasFinished = false;
     IMethod* m_caller = nullptr;
     _bstr_t m_notificationTarget;
     IVirtualMemory* m_runStore = nullptr;

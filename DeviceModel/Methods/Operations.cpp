@@ -51,11 +51,12 @@ void COperations::EndRun()
 
 bool COperations::RunMethod(std::int32_t methodId, const _bstr_t& notificationTarget)
 {
-    if (IMethod* method = BeginRun(methodId, notificationTarget)) {
-        const CAtScopeEnd end([&] { EndRun(); });
-        method->Execute({}, notificationTarget, nullptr);
-    }
-    return true;
+    IMethod* method = BeginRun(methodId, notificationTarget);
+    if (method == nullptr)
+        return true;
+    const CAtScopeEnd end([&] { EndRun(); });
+    method->Execute({}, notificationTarget, nullptr);
+    return method->HasFinished();
 }
 
 bool COperations::RunMethodByName(const _bstr_t& methodName, const _bstr_t& notificationTarget)

@@ -79,7 +79,7 @@ TEST_F(MethodRun, RunsItsAbortMethodsUnlessItFinishes)
         user.notifications.clear();
         runs.clear();
         const bool isFinished = index == std::size(endings) - 1;
-        operations.RunMethod(1, u"UI");
+        EXPECT_EQ(isFinished, operations.RunMethod(1, u"UI")) << index;
         EXPECT_EQ(isFinished ? Texts {} : Texts { "clean-up" }, runs) << index;
         EXPECT_EQ(isFinished ? 2U : 3U, user.notifications.size()) << index; // no start page for the clean-up
         EXPECT_FALSE(method.HasAbortMethods()) << index;
@@ -184,6 +184,45 @@ TEST_F(MethodRun, IsAbortedInWhateverItRuns)
     user.onPage = [&](const _bstr_t& page) { Answer(page, u"ok"); };
     operations.RunMethod(2, u"UI");
     EXPECT_EQ(Texts { "confirmed" }, runs);
+}
+
+// Prepares the device for a transfer by another method, and has no built-in functions.
+class CPreparation final : public CMethodBase {
+public:
+    CPreparation(CMethodEnvironment& environment, IMethod& preparing)
+        : CMethodBase(environment, 1, u"preparation", {}, {}, false, EMethodStore::Selected)
+        , method(preparing)
+    {
+    }
+
+private:
+    _bstr_t DoExecute(const _bstr_t&, IMethod*) override
+    {
+        const _bstr_t result = RunSubMethod(method, u"7");
+        if (!method.HasFinished())
+            ThrowAbort();
+        return result;
+    }
+
+    IMethod& method;
+};
+
+TEST_F(MethodRun, TellsWhetherAnActionDidItsWork)
+{
+    bool isReachable = true;
+    CTestMethod& selectEntry = AddMethod(2, [&](CTestMethod& method, const _bstr_t& argument) {
+        if (!isReachable)
+            method.ThrowAbort();
+        runs.push_back(argument.ToUtf8());
+        return _bstr_t();
+    });
+    environment.GetMethodStore().AddMethod(1, std::make_unique<CPreparation>(environment, selectEntry));
+    EXPECT_TRUE(operations.RunMethod(1, {}));
+    EXPECT_EQ(Texts { "7" }, runs);
+    isReachable = false;
+    EXPECT_FALSE(operations.RunMethod(1, {}));
+    isReachable = true;
+    EXPECT_TRUE(operations.RunMethod(1, {}));
 }
 
 TEST_F(MethodRun, TellsOfItsEndAlsoWhenItCannotBegin)
