@@ -16,6 +16,7 @@
 #include "Platform/Files/Files.h"
 
 #include <string_view>
+#include <utility>
 
 namespace {
 
@@ -131,9 +132,17 @@ void CDTMCoreImpl::Callback_FillInformation(CDTMInformationDocument& document)
 
 void CDTMCoreImpl::Callback_InitNew(const CDeviceType& deviceType)
 {
-    RegisterFunctions();
+    // A data set that was refused in the end, or a former life, has registered everything already.
+    if (!std::exchange(m_isRegistered, true))
+        Register();
     m_tag.SetValue(deviceType.GetVerInfo_Name());
     m_busInformation.SetBusAddress(1);
+    m_busInformation.SetModuleConfiguration({});
+}
+
+void CDTMCoreImpl::Register()
+{
+    RegisterFunctions();
 
     // Their order is that of the stored data set.
     CPersistenceManager& dataSet = GetPersistenceManager();

@@ -33,6 +33,7 @@ public:
 private:
     void ReadSettings();
     bool IsLanguageSupported(const _bstr_t& language) const;
+    void Register(); // with the framework, once
     void RegisterFunctions();
 
     CStringObject m_tag; // stored in the data set, like the two below
@@ -43,4 +44,5 @@ private:
     CBrandingManager m_branding;
     CMasterSlaveBusInfo m_busInformation;
     CStringObject m_dpv0Configuration;
+    bool m_isRegistered = false;
 };

@@ -1,4 +1,5 @@
 #include "DTM/Core/DTMCore.h"
+#include "Frame/Bytes.h"
 #include "Tests/Core/DtmInFrame.h"
 
 #include <gmock/gmock.h>
@@ -87,6 +88,23 @@ TEST_F(DTMCoreTest, KeepsTagAndAddressInItsDataSet)
     EXPECT_TRUE(dtm.Release());
     ASSERT_TRUE(dtm.Open(CRegisteredDtm::ProgId, dataSet));
     EXPECT_THAT(parameters(), AllOf(HasSubstr("tag=\"FV-8\""), HasSubstr("busAddress=\"42\"")));
+    EXPECT_TRUE(dtm.Release());
+}
+
+TEST_F(DTMCoreTest, CanStartAnewAfterARefusedDataSet)
+{
+    ASSERT_TRUE(dtm.Open(CRegisteredDtm::ProgId));
+    EXPECT_TRUE(SetTag(dtm.As<IDtmParameter>(), u"FV-7"));
+    Bytes stored = ReadAll(dtm.Save());
+    EXPECT_TRUE(dtm.Release());
+    stored[stored.size() - 6] = 'x'; // the end of the bus information, in front of an empty text
+
+    ASSERT_TRUE(dtm.Create(CRegisteredDtm::ProgId));
+    EXPECT_FALSE(dtm.Load(Platform::CreateMemoryStream(stored.data(), stored.size())));
+    EXPECT_TRUE(dtm.InitNew() && dtm.SetEnvironment() && dtm.SetDeviceType() && dtm.SetUser());
+    EXPECT_THAT(
+        GetParameters(dtm.As<IDtmParameter>()), AllOf(HasSubstr("tag=\"Y6 PA\""), HasSubstr("busAddress=\"1\"")));
+    EXPECT_EQ(stored.size() + 2, ReadAll(dtm.Save()).size()) << "with another tag alone";
     EXPECT_TRUE(dtm.Release());
 }
 
