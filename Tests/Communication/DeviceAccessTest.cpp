@@ -5,7 +5,7 @@
 #include "DTM/Foundation/XMLLoader.h"
 #include "Frame/Positioner/SimulatedPositioner.h"
 #include "Tests/CapturedLog.h"
-#include "Tests/Framework/RecordingFrame.h"
+#include "Tests/Framework/FrameFixture.h"
 
 #include <gmock/gmock.h>
 

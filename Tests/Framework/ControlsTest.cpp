@@ -4,7 +4,7 @@
 #include "DTM/Framework/Controls/UserDialog.h"
 #include "DTM/Framework/Controls/WorkerQueue.h"
 #include "Frame/HostedControl.h"
-#include "Tests/Framework/RecordingFrame.h"
+#include "Tests/Framework/FrameFixture.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

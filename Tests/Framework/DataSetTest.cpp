@@ -5,7 +5,7 @@
 #include "DTM/Foundation/MessagePump.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DTM/Framework/DataSet/StringObject.h"
-#include "Tests/Framework/RecordingFrame.h"
+#include "Tests/Framework/FrameFixture.h"
 
 #include <gtest/gtest.h>
 

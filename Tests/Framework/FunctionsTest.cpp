@@ -5,7 +5,7 @@
 #include "DTM/Framework/Functions/FunctionManagerImpl.h"
 #include "Platform/Com/Registry.h"
 #include "Platform/Text/Format.h"
-#include "Tests/Framework/RecordingFrame.h"
+#include "Tests/Framework/FrameFixture.h"
 
 #include <gtest/gtest.h>
 

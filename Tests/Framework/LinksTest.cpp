@@ -3,7 +3,7 @@
 #include "DTM/Framework/Links/DTMProxy.h"
 #include "DTM/Framework/Links/LinkedDTMListImpl.h"
 #include "Platform/Fdt/Channel.h"
-#include "Tests/Framework/RecordingFrame.h"
+#include "Tests/Framework/FrameFixture.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "DTM/Foundation/FdtEnumerations.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DTM/Framework/Functions/FunctionManagerImpl.h"
-#include "Tests/Framework/RecordingFrame.h"
+#include "Tests/Framework/FrameFixture.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

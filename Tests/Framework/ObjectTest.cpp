@@ -10,7 +10,7 @@
 #include "Platform/Com/ClassObjects.h"
 #include "Platform/Fdt/Controls.h"
 #include "Tests/CapturedLog.h"
-#include "Tests/Framework/RecordingFrame.h"
+#include "Tests/Framework/FrameFixture.h"
 
 #include <gmock/gmock.h>
 
@@ -447,6 +447,20 @@ TEST_F(ObjectReleaseTest, OutlivesTheCloseRequestFromWhichItIsReleased)
     PumpMessagesExceptInput();
     EXPECT_FALSE(isAlive);
     EXPECT_EQ(frame->calls.back(), "OnPreparedToRelease SYS");
+}
+
+TEST_F(ObjectReleaseTest, StaysForAChannelThatTheFrameKeeps)
+{
+    ComPtr<IFdtChannel> channel = dtm->CreateChannel(0, dtm.get(), nullptr, nullptr, 0);
+    dtm->AddChannel(u"PV", channel);
+    ASSERT_EQ(VARIANT_TRUE, Ask(*dtm, &CDTMBase::_PrepareToRelease));
+    PumpMessagesExceptInput();
+    EXPECT_TRUE(isAlive);
+    _bstr_t path;
+    EXPECT_EQ(S_OK, channel->GetChannelPath(path.GetAddress()));
+    EXPECT_TRUE(path.empty());
+    channel.Reset();
+    EXPECT_FALSE(isAlive);
 }
 
 TEST_F(ObjectReleaseTest, RefusesEveryCallThatComesTooLate)

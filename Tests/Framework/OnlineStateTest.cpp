@@ -1,6 +1,6 @@
 #include "DTM/Foundation/FdtEnumerations.h"
 #include "DTM/Foundation/XMLUtilities.h"
-#include "Tests/Framework/RecordingFrame.h"
+#include "Tests/Framework/FrameFixture.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

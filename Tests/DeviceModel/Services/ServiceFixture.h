@@ -4,7 +4,7 @@
 #include "DeviceModel/Parameters/Parameters.h"
 #include "DeviceModel/Services/CommunicationService.h"
 #include "Tests/DeviceModel/Parameters/ParameterFixture.h"
-#include "Tests/Framework/RecordingFrame.h"
+#include "Tests/Framework/FrameFixture.h"
 
 #include <gmock/gmock.h>
 
