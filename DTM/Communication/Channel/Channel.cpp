@@ -52,6 +52,7 @@ CChannel::CChannel(std::uint32_t flags, CDTMBase& dtm, IChannelCommunicationHand
     CChannelCallbackBase* callback, std::int32_t context)
     : m_flags(flags)
     , m_dtm(dtm)
+    , m_dtmObject(dtm.GetOuterObject())
     , m_handler(handler)
     , m_callback(callback)
     , m_context(context)

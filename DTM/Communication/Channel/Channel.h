@@ -23,8 +23,8 @@ public:
         ProcessValue = 4 // keeps the protection and the frame's own tag
     };
 
-    // None is owned; the DTM must outlive the channel, the handler and the callback may be null. The context goes to
-    // the handler with every call.
+    // The frame may keep a channel longer than the DTM, so it keeps the object that the DTM is part of. The handler and
+    // the callback are part of it too, or null. The context goes to the handler with every call.
     CChannel(std::uint32_t flags, CDTMBase& dtm, IChannelCommunicationHandler* handler, CChannelCallbackBase* callback,
         std::int32_t context);
 
@@ -89,6 +89,7 @@ private:
 
     const std::uint32_t m_flags;
     CDTMBase& m_dtm;
+    const ComPtr<IUnknown> m_dtmObject;
     IChannelCommunicationHandler* const m_handler;
     CChannelCallbackBase* const m_callback;
     const std::int32_t m_context;

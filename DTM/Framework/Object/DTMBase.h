@@ -50,6 +50,9 @@ public:
     CDeviceType& GetDeviceType() const;
     CUserInfo& GetUserInfo() const;
 
+    // Whoever may call the DTM after its release keeps this. Null without one, and after the release.
+    const ComPtr<IUnknown>& GetOuterObject() const { return m_outerObject; }
+
     // The life of the DTM: DTMBaseLifecycle.cpp
     HRESULT _Environment(const _bstr_t& systemTag, const ComPtr<IFdtContainer>& container, VARIANT_BOOL* result);
     HRESULT _Environment2(const _bstr_t& systemTag, const ComPtr<IFdtContainer>& container, const _bstr_t& frameVersion,
