@@ -43,10 +43,14 @@ CCommunicationEventsProxy::~CCommunicationEventsProxy() { m_link->isSinkReleased
 
 template <class Handler, class... Texts> HRESULT CCommunicationEventsProxy::Forward(Handler handler, Texts... texts)
 {
-    CStateNotification notification; // goes out when the lock is left
-    const CAutoLock lock(m_link->lock);
-    if (m_link->provider != nullptr)
-        notification = (m_link->provider->*handler)(_bstr_t::FromBstr(texts)...);
+    Platform::WaitForOne(m_link->turn, Platform::Infinite);
+    {
+        CStateNotification notification; // goes out when the lock is left
+        const CAutoLock lock(m_link->lock);
+        if (m_link->provider != nullptr)
+            notification = (m_link->provider->*handler)(_bstr_t::FromBstr(texts)...);
+    }
+    m_link->turn.Release();
     return S_OK;
 }
 
@@ -102,6 +106,13 @@ bool CCommunicationEventsThread::Start()
         });
     }
     return m_thread && Platform::WaitForOne(m_link->isReady, LongestWait) == 0;
+}
+
+void CCommunicationEventsThread::WaitForEvents() const
+{
+    Platform::Waitable* const turns[] = { &m_link->turn };
+    if (Platform::WaitAndServeCalls(turns, LongestWait) == 0)
+        m_link->turn.Release();
 }
 
 ComPtr<IFdtCommunicationEvents> CCommunicationEventsThread::GetSink() const

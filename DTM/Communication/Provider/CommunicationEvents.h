@@ -13,6 +13,7 @@ class CCommunicationProvider;
 // What the events thread, its sink and the provider share: the parent may hold the sink for longer than the others
 // live.
 struct SCommunicationEventsLink {
+    Platform::Mutex turn; // owned for as long as an event takes, with all that the frame is told of it
     Platform::CriticalSection lock; // held while the provider takes an event
     CCommunicationProvider* provider = nullptr; // null: events are ignored
     std::atomic<std::uint32_t> sinkCookie = 0; // in the global interface table; 0: none
@@ -49,6 +50,8 @@ public:
 
     // Once started, it stays. False when it is not ready within ten seconds.
     bool Start();
+    // Until the frame has heard of every event so far, at most ten seconds. Serves calls into the calling thread.
+    void WaitForEvents() const;
     // For the calling thread; null when there is none.
     ComPtr<IFdtCommunicationEvents> GetSink() const;
 

@@ -121,6 +121,7 @@ void CCommunicationProvider::Terminate()
         m_access = nullptr;
     }
     DetachFromThread();
+    m_eventsThread.WaitForEvents(); // they lead through the DTM, which may go next
 }
 
 void CCommunicationProvider::ConnectRequest(const _bstr_t& invokeId, const _bstr_t& protocolId, const _bstr_t& document)
