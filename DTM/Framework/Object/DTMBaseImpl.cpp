@@ -13,6 +13,7 @@
 #include "Platform/Com/ClassObjects.h"
 #include "Platform/Files/Files.h"
 
+#include <mutex>
 #include <utility>
 
 namespace {
@@ -21,6 +22,20 @@ ComPtr<IFdtChannelCollection> CreateChannelDictionary()
 {
     ComPtr<IFdtChannelCollection> channels;
     return SUCCEEDED(CreateComponent(CLSID_ChannelDictionary, channels)) ? channels : nullptr;
+}
+
+// The last DTM of the process takes the shared schemas and texts with it. A new one that starts meanwhile, on another
+// thread, waits until they are gone, and loads its own.
+void CountObject(bool isNew)
+{
+    static Platform::CriticalSection lock; // guards the count and the removal
+    static std::int32_t count = 0;
+    const std::lock_guard guard(lock);
+    count += isNew ? 1 : -1;
+    if (count == 0) {
+        GetXMLLoader().ResetSchemaCache();
+        GetLanguageSupport().Clear();
+    }
 }
 
 // Puts an interface into the global interface table in place of the one there.
@@ -39,7 +54,7 @@ CDTMBaseImpl::~CDTMBaseImpl() { GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, HER
 
 void CDTMBaseImpl::Initialize(CDTMBase& dtm, const void* module, const std::shared_ptr<CMessageDecoupler>& decoupler)
 {
-    ++s_initializedObjects;
+    CountObject(true);
     m_isInitialized = true;
     m_decoupler = decoupler;
     m_callback = &dtm;
@@ -79,12 +94,10 @@ void CDTMBaseImpl::Terminate()
     m_uiManager.Shutdown();
     SetContainer(nullptr);
     m_stateMachine.GetTracker().Clear();
-    if (!std::exchange(m_isInitialized, false)) {
+    if (std::exchange(m_isInitialized, false))
+        CountObject(false);
+    else
         log(LOG_LEVEL_WARNING, u"Imbalance between Initialize and Terminate detected!");
-    } else if (--s_initializedObjects == 0) {
-        GetXMLLoader().ResetSchemaCache();
-        GetLanguageSupport().Clear();
-    }
     if (s_borrowedDtms != 0)
         log(LOG_LEVEL_WARNING, u"Imbalance between GetDTMForSystemTag and ReleaseDTMForSystemTag detected!");
     m_channels.Reset();

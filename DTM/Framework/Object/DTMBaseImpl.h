@@ -133,9 +133,8 @@ private:
     _bstr_t GetText(const _bstr_t& text) const;
     void SetText(_bstr_t& text, const _bstr_t& value);
 
-    // DTMs borrowed from frames and not given back, and objects initialised and not terminated; of the whole process.
+    // DTMs borrowed from frames and not given back, of the whole process.
     inline static std::atomic<std::int32_t> s_borrowedDtms = 0;
-    inline static std::atomic<std::int32_t> s_initializedObjects = 0;
 
     std::atomic<DWORD> m_containerCookie = 0; // in the global interface table; 0: none
     std::atomic<DWORD> m_communicationCookie = 0;
