@@ -170,6 +170,9 @@ _bstr_t CNumericParameter::FormatNumber(double value) const
     const bool isHexadecimal = uses(u'x');
     if (uses(u'f') || (isReal && !isDecimal && !isUnsigned && !isHexadecimal))
         return FormatText(format, value);
+    // "%d" alone would show the upper half of 32 bits as negative numbers.
+    if (!isSigned && value > std::numeric_limits<std::int32_t>::max())
+        return FormatText(CStringUtilities::Replace(format, u"%d", u"%u"), TruncateUnsigned(value));
     if (isUnsigned || !isSigned)
         return FormatText(format, TruncateUnsigned(value));
     return FormatText(format, Truncate<std::int32_t>(value));

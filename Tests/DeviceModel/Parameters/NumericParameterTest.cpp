@@ -59,6 +59,7 @@ TEST_F(NumericParameter, ShowsValuesInItsFormat)
     } cases[] = {
         { EUInt8, u"%u", 42, "42" },
         { EUInt32, u"%d", 7, "7" },
+        { EUInt32, u"%d", 3000000000, "3000000000" },
         { EInt32, u"%d", -7, "-7" },
         { EUInt32, u"", 4294967295.0, "4294967295" },
         { EInt16, u"", -5, "-5" },
