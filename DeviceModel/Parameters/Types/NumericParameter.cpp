@@ -31,6 +31,13 @@ template <class Integer> Integer Truncate(double value)
 // Negative numbers wrap, as "%u" prints them.
 std::uint32_t TruncateUnsigned(double value) { return static_cast<std::uint32_t>(Truncate<std::int64_t>(value)); }
 
+// The number as a parameter of the type holds it: a float has 99.9 a little above the 99.9 of a double.
+double ToStored(EValueType type, double value)
+{
+    const bool isFloat = type == EFloat && std::abs(value) <= std::numeric_limits<float>::max();
+    return isFloat ? static_cast<float>(value) : value;
+}
+
 _bstr_t FormatPlainReal(double value)
 {
     if (std::abs(value) > 1000000000.0)
@@ -95,8 +102,10 @@ void CNumericParameter::SetDisplayFormat(const _bstr_t& format)
 bool CNumericParameter::IsInRange(double rawValue) const
 {
     const auto ranges = GetRanges();
+    const EValueType type = GetDataType();
+    const double value = ToStored(type, rawValue);
     return ranges.empty() || std::ranges::any_of(ranges, [&](const CNumericRange& range) {
-        return range.minimum <= rawValue && rawValue <= range.maximum;
+        return ToStored(type, range.minimum) <= value && value <= ToStored(type, range.maximum);
     });
 }
 

@@ -146,6 +146,19 @@ TEST_F(NumericParameter, FindsInvalidValues)
     EXPECT_EQ(message, u"not in 1 to 2");
 }
 
+// Neither limit has an exact float.
+TEST_F(NumericParameter, KeepsTheLimitsOfAFloatValid)
+{
+    CNumericParameter* parameter = factory.CreateNumericParameter(4, {}, EFloat);
+    parameter->SetRange({ { -99999.99, 99.9 } });
+    for (const OLECHAR* limit : { u"-99999.99", u"99.9" }) {
+        _bstr_t message;
+        EXPECT_EQ(Enter(*parameter, limit), "ok");
+        EXPECT_TRUE(parameter->ValidateValue(message)) << message.ToUtf8();
+    }
+    EXPECT_EQ(Enter(*parameter, u"99.91"), "not in -100000 to 99.9");
+}
+
 TEST_F(NumericParameter, SharesOptionsUntilTheyChange)
 {
     auto options = std::make_shared<CNumericOptions>();
