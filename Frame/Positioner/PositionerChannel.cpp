@@ -13,8 +13,11 @@ constexpr const OLECHAR* Protocols
       u"<fdt:BusCategory busCategory='036D1499-387B-11D4-86E1-00E0987270B9'/></fdt:BusCategories></FDT>";
 
 // A document of the bus with one thing in it.
-constexpr const char* Document = "<FDT xmlns='x-schema:FDTProfibusDPV1CommunicationSchema.xml' "
-                                 "xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>";
+_bstr_t MakeDocument(const _bstr_t& content)
+{
+    return u"<FDT xmlns='x-schema:FDTProfibusDPV1CommunicationSchema.xml' xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
+        + content + u"</FDT>";
+}
 
 // The elements of the requests.
 const std::string Connect = "ConnectRequest";
@@ -147,16 +150,15 @@ _bstr_t CPositionerChannel::MakeResponse(const SRequest& request)
     const bool reachesDevice = request.kind == Connect ? request.busAddress == busAddress
                                                        : !reference.empty() && request.reference == reference;
     if (!reachesDevice || request.fault == EBusFault::CommunicationError)
-        return _bstr_t::FromUtf8(
-            std::string(Document) + "<fdt:CommunicationError communicationError='timeout'/></FDT>");
+        return MakeDocument(u"<fdt:CommunicationError communicationError='timeout'/>");
 
     Bytes record;
     const EDpv1Error error = request.fault == EBusFault::DeviceError ? errorCode : Execute(request, record);
-    const std::string element = request.kind.substr(0, request.kind.find("Request")) + "Response";
+    const _bstr_t element = _bstr_t::FromUtf8(request.kind.substr(0, request.kind.find("Request"))) + u"Response";
     const bool hasData = request.kind == Read && request.fault != EBusFault::NoData;
     const IXMLDOMDocument2Ptr document = CreateDomDocument();
-    document->loadXML(_bstr_t::FromUtf8(
-        Document + ("<" + element + ">") + (hasData ? "<fdt:CommunicationData/>" : "") + "</" + element + "></FDT>"));
+    document->loadXML(
+        MakeDocument(u"<" + element + u">" + (hasData ? u"<fdt:CommunicationData/>" : u"") + u"</" + element + u">"));
     const IXMLDOMElementPtr response = document->documentElement()->firstChild();
     response->setAttribute(u"errorCode", ToHexText({ static_cast<std::uint8_t>(error) }));
     response->setAttribute(u"communicationReference", reference);
