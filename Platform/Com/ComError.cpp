@@ -131,15 +131,13 @@ _bstr_t _com_error::Source() const
     return source;
 }
 
-void ThrowComError(HRESULT result)
-{
-    ComPtr<IErrorInfo> errorInfo;
-    GetErrorInfo(errorInfo.GetAddress());
-    throw _com_error(result, std::move(errorInfo));
-}
+void ThrowComError(HRESULT result) { throw _com_error(result); }
 
 void CheckResult(HRESULT result)
 {
-    if (FAILED(result))
-        ThrowComError(result);
+    if (SUCCEEDED(result))
+        return;
+    ComPtr<IErrorInfo> errorInfo;
+    GetErrorInfo(errorInfo.GetAddress());
+    throw _com_error(result, std::move(errorInfo));
 }

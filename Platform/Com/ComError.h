@@ -32,7 +32,7 @@ Y6_EXPORT HRESULT SetErrorInfo(IErrorInfo* errorInfo);
 // Hands the thread's error information over and clears it; S_FALSE when there is none.
 Y6_EXPORT HRESULT GetErrorInfo(IErrorInfo** errorInfo);
 
-// A failed component call, with the error information of the failing thread if it left any.
+// A failed component call, with the error information that it left, if any.
 class Y6_EXPORT _com_error {
 public:
     explicit _com_error(HRESULT result, ComPtr<IErrorInfo> errorInfo = {});

@@ -6,7 +6,8 @@
 #include <type_traits>
 #include <utility>
 
-// Throws _com_error; defined beside that class, which holds a pointer of this kind itself.
+// Throws _com_error without error information: what the thread has belongs to some earlier call. Defined beside that
+// class, which holds a pointer of this kind itself.
 [[noreturn]] Y6_EXPORT void ThrowComError(HRESULT result);
 
 // A counted reference. Access through a null pointer throws _com_error (E_POINTER): callers rely on catching it.

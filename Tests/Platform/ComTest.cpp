@@ -103,6 +103,12 @@ TEST(ComError, CarriesTheErrorInformationOfItsThread)
         ComPtr<IErrorInfo> none;
         EXPECT_EQ(GetErrorInfo(none.GetAddress()), S_FALSE);
     }).join();
+    // A failure of its own is not described by what an earlier call left.
+    try {
+        ComPtr<IPersist>()->AddRef();
+    } catch (const _com_error& error) {
+        EXPECT_EQ(error.Description(), u"");
+    }
     try {
         CheckResult(E_FAIL);
         FAIL();
@@ -113,7 +119,7 @@ TEST(ComError, CarriesTheErrorInformationOfItsThread)
     }
     // Handed over once.
     try {
-        ThrowComError(static_cast<HRESULT>(0x80040227));
+        CheckResult(static_cast<HRESULT>(0x80040227));
     } catch (const _com_error& error) {
         EXPECT_EQ(error.Description(), u"");
         EXPECT_EQ(error.ErrorMessage(), u"Unknown error 0x80040227");
@@ -201,6 +207,16 @@ protected:
             setenv("Y6_REGISTRY", m_before.c_str(), 1);
     }
     std::filesystem::path File() const { return m_folder.Path() / "below" / "registry"; }
+    std::vector<std::string> GetKeys() const
+    {
+        std::vector<std::string> keys;
+        std::ifstream file(File());
+        for (std::string line; std::getline(file, line);) {
+            if (line.starts_with('['))
+                keys.push_back(line);
+        }
+        return keys;
+    }
 
 private:
     const std::string m_before = std::getenv("Y6_REGISTRY") != nullptr ? std::getenv("Y6_REGISTRY") : "";
@@ -212,7 +228,7 @@ namespace Registry = Platform::Registry;
 
 TEST_F(RegistryTest, KeepsKeysAndValues)
 {
-    EXPECT_FALSE(Registry::HasKey(u"CLSID"));
+    EXPECT_EQ(Registry::GetValue(u"CLSID", u""), std::nullopt);
     const _bstr_t strange = u"a=b%41 [x]\r\n=\u20AC\\";
     Registry::SetValue(u"CLSID\\{A}\\InprocServer32", strange, strange);
     Registry::SetValue(u"CLSID\\{A}\\InprocServer32", u"", u"first");
@@ -221,13 +237,14 @@ TEST_F(RegistryTest, KeepsKeysAndValues)
     EXPECT_EQ(Registry::GetValue(u"CLSID\\{a}\\InprocServer32", strange), strange);
     EXPECT_EQ(Registry::GetValue(u"CLSID\\{A}\\InprocServer32", u""), u"second");
     EXPECT_EQ(Registry::GetValue(u"CLSID\\{A}", u""), std::nullopt);
-    EXPECT_THAT(Registry::GetSubkeys(u"CLSID"), testing::UnorderedElementsAre(u"{A}", u"{A}-"));
-    EXPECT_THAT(Registry::GetSubkeys(u""), testing::ElementsAre(u"CLSID"));
+    EXPECT_THAT(GetKeys(),
+        testing::UnorderedElementsAre(
+            "[CLSID]", "[CLSID\\{A}]", "[CLSID\\{A}\\InprocServer32]", "[CLSID\\{A}-]", "[CLSID\\{A}-\\x]"));
 
     Registry::DeleteKey(u"clsid\\{a}");
     Registry::DeleteKey(u"missing");
-    EXPECT_THAT(Registry::GetSubkeys(u"CLSID"), testing::ElementsAre(u"{A}-"));
-    EXPECT_FALSE(Registry::HasKey(u"CLSID\\{A}\\InprocServer32"));
+    EXPECT_THAT(GetKeys(), testing::UnorderedElementsAre("[CLSID]", "[CLSID\\{A}-]", "[CLSID\\{A}-\\x]"));
+    EXPECT_EQ(Registry::GetValue(u"CLSID\\{A}\\InprocServer32", u""), std::nullopt);
 }
 
 TEST_F(RegistryTest, SeesWhatOthersWrite)
@@ -240,7 +257,7 @@ TEST_F(RegistryTest, SeesWhatOthersWrite)
     std::filesystem::rename(fresh, File());
     EXPECT_EQ(Registry::GetValue(u"Key", u"Name"), u"2");
     std::filesystem::remove(File());
-    EXPECT_FALSE(Registry::HasKey(u"Key"));
+    EXPECT_EQ(Registry::GetValue(u"Key", u"Name"), std::nullopt);
 }
 
 TEST_F(RegistryTest, ReportsWhatItCannotWrite)
@@ -262,7 +279,7 @@ TEST_F(RegistryThreads, LosesNoChange)
             });
         }
     }
-    EXPECT_EQ(Registry::GetSubkeys(u"").size(), 20u);
+    EXPECT_EQ(GetKeys().size(), 20u);
 }
 
 class ServerTest : public RegistryTest {
@@ -294,7 +311,7 @@ TEST_F(ServerTest, CreatesObjectsOfARegisteredLibrary)
     ASSERT_EQ(Platform::UnregisterServer(GetLibraryPath()), S_OK);
     EXPECT_EQ(CLSIDFromProgID(u"Test.Component.1", &classId), CO_E_CLASSSTRING);
     EXPECT_EQ(CreateComponent(CLSID_TestComponent, object), REGDB_E_CLASSNOTREG);
-    EXPECT_TRUE(Registry::HasKey(u"CLSID"));
+    EXPECT_THAT(GetKeys(), testing::Contains("[CLSID]"));
 }
 
 TEST_F(ServerTest, SearchesForNoLibrary)
