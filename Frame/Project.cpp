@@ -13,7 +13,7 @@ CProject::CProject(const _bstr_t& path)
 {
     if (!Platform::PathExists(path))
         m_document->loadXML(u"<Project/>");
-    else if (!m_document->load(path) || m_document->documentElement()->tagName() != u"Project")
+    else if (!m_document->load(path) || m_document->documentElement()->nodeName() != u"Project")
         throw std::runtime_error("Not a project: " + path.ToUtf8());
 }
 

@@ -18,7 +18,7 @@ std::shared_ptr<CMessageDecoupler> CMessageDecoupler::Create(IDecoupledMessages&
     const auto decoupler = std::make_shared<CMessageDecoupler>(sink);
     // The window holds the decoupler until it is gone.
     decoupler->m_window = Platform::CreateHiddenWindow(
-        [decoupler](const Platform::Message& message) { return decoupler->ProcessWindowMessage(message); },
+        [decoupler](const Platform::Message& message) { decoupler->ProcessWindowMessage(message); },
         [decoupler] { decoupler->OnFinalMessage(); });
     return decoupler;
 }
@@ -33,12 +33,12 @@ bool CMessageDecoupler::PostText(const _bstr_t& text)
 
 bool CMessageDecoupler::PostClose() { return Platform::PostWindowMessage(m_window, MessageCloseDecoupler, 0, 0); }
 
-Platform::MessageParameter CMessageDecoupler::ProcessWindowMessage(const Platform::Message& message)
+void CMessageDecoupler::ProcessWindowMessage(const Platform::Message& message)
 {
     if (message.number == MessageCloseDecoupler)
         Platform::DestroyHiddenWindow(m_window);
     if (message.number != MessageText)
-        return message.number == MessageCloseDecoupler;
+        return;
 
     CAutoLock lock(m_lock);
     const _bstr_t text = m_texts.front();
@@ -46,7 +46,6 @@ Platform::MessageParameter CMessageDecoupler::ProcessWindowMessage(const Platfor
     lock.Unlock();
     if (m_sink != nullptr)
         LogFailureOf({}, HERE, [&] { m_sink->OnDecoupledMessage(text); });
-    return 1;
 }
 
 void CMessageDecoupler::OnFinalMessage()
@@ -60,14 +59,13 @@ bool CInvokeDecoupler::Invoke(std::unique_ptr<IDecoupledFunctionObject>&& object
     if (!object)
         return false;
     const auto work = std::make_shared<std::unique_ptr<IDecoupledFunctionObject>>(std::move(object));
-    const auto thread = Platform::Thread::Start([work]() -> std::uint32_t {
+    const auto thread = Platform::Thread::Start([work] {
         LockModule(); // the references may be the last that keep this library loaded
         CoInitialize();
         LogFailureOf({}, HERE, [&] { (*work)->Invoke(); });
         work->reset(); // with the references it holds, while the apartment still exists
         CoUninitialize();
         UnlockModule();
-        return 0;
     });
     if (!thread)
         object = std::move(*work);

@@ -37,7 +37,7 @@ public:
     void Detach() { m_sink = nullptr; }
 
 private:
-    Platform::MessageParameter ProcessWindowMessage(const Platform::Message& message);
+    void ProcessWindowMessage(const Platform::Message& message);
     void OnFinalMessage();
 
     Platform::WindowId m_window = 0;
@@ -66,10 +66,9 @@ public:
 namespace Threading {
 
 // Starts a thread on a member function; the object must outlive it. Null when the thread cannot be started.
-template <class Object>
-std::unique_ptr<Platform::Thread> BeginThread(Object* object, std::uint32_t (Object::*function)())
+template <class Object> std::unique_ptr<Platform::Thread> BeginThread(Object* object, void (Object::*function)())
 {
-    return Platform::Thread::Start([object, function] { return (object->*function)(); });
+    return Platform::Thread::Start([object, function] { (object->*function)(); });
 }
 
 }

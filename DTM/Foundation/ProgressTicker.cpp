@@ -40,7 +40,7 @@ private:
     void SetState(EProgressState state);
     Parameters GetParameters() const;
 
-    std::uint32_t RunThread();
+    void RunThread();
     void RunCyclic();
     void RunTimed();
     // True when the run is to end.
@@ -153,7 +153,7 @@ CProgressTickerImpl::Parameters CProgressTickerImpl::GetParameters() const
     return m_parameters;
 }
 
-std::uint32_t CProgressTickerImpl::RunThread()
+void CProgressTickerImpl::RunThread()
 {
     CoInitialize();
     Platform::Waitable* const events[] = { &m_terminateEvent, &m_startEvent };
@@ -167,7 +167,6 @@ std::uint32_t CProgressTickerImpl::RunThread()
         SetState(EProgressState::Ready);
     }
     CoUninitialize();
-    return 0;
 }
 
 void CProgressTickerImpl::RunCyclic()

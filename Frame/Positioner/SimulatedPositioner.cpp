@@ -9,7 +9,7 @@ CSimulatedPositioner::CSimulatedPositioner()
 {
     CheckResult(CreateComponent(CLSID_StdGlobalInterfaceTable, m_interfaces));
     Platform::Event isReady(Platform::EReset::Manual);
-    m_thread = Platform::Thread::Start([this, &isReady]() -> std::uint32_t {
+    m_thread = Platform::Thread::Start([this, &isReady] {
         CoInitialize();
         m_apartment = Platform::GetCurrentApartment();
         m_channel = MakeObject<CPositionerChannel>();
@@ -19,7 +19,6 @@ CSimulatedPositioner::CSimulatedPositioner()
         m_interfaces->RevokeInterfaceFromGlobal(m_cookie);
         m_channel.Reset();
         CoUninitialize();
-        return 0;
     });
     if (!m_thread)
         throw _com_error(E_OUTOFMEMORY);

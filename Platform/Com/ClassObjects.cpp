@@ -107,21 +107,21 @@ std::optional<_bstr_t> LookUpClass(REFCLSID classId, const OLECHAR* subkey)
     return LookUp(u"CLSID\\" + StringFromGUID(classId) + u"\\" + subkey);
 }
 
-}
-
-HRESULT CoGetClassObject(REFCLSID classId, REFIID iid, void** object)
+HRESULT GetFactory(REFCLSID classId, ComPtr<IClassFactory>& factory)
 {
-    if (object == nullptr)
-        return E_POINTER;
-    *object = nullptr;
-    if (const ComPtr<IClassFactory> factory = FindFactory(classId))
-        return factory->QueryInterface(iid, object);
+    factory = FindFactory(classId);
+    if (factory)
+        return S_OK;
     const auto libraryPath = LookUpClass(classId, u"InprocServer32");
     if (!libraryPath)
         return REGDB_E_CLASSNOTREG;
     HRESULT (*getClassObject)(REFCLSID, REFIID, void**) = nullptr;
     const HRESULT result = LoadFunction(*libraryPath, "DllGetClassObject", getClassObject);
-    return SUCCEEDED(result) ? getClassObject(classId, iid, object) : result;
+    return SUCCEEDED(result)
+        ? getClassObject(classId, IClassFactory::Iid, reinterpret_cast<void**>(factory.GetAddress()))
+        : result;
+}
+
 }
 
 HRESULT CoCreateInstance(REFCLSID classId, IUnknown* outer, REFIID iid, void** object)
@@ -130,8 +130,7 @@ HRESULT CoCreateInstance(REFCLSID classId, IUnknown* outer, REFIID iid, void** o
         return E_POINTER;
     *object = nullptr;
     ComPtr<IClassFactory> factory;
-    const HRESULT result
-        = CoGetClassObject(classId, IClassFactory::Iid, reinterpret_cast<void**>(factory.GetAddress()));
+    const HRESULT result = GetFactory(classId, factory);
     return SUCCEEDED(result) ? factory->CreateInstance(outer, iid, object) : result;
 }
 

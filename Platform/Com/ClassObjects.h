@@ -19,7 +19,6 @@ protected:
 // library is loaded by its full path and stays loaded. Classes of this platform layer (global interface table, channel
 // dictionary) need no registration.
 Y6_EXPORT HRESULT CoCreateInstance(REFCLSID classId, IUnknown* outer, REFIID iid, void** object);
-Y6_EXPORT HRESULT CoGetClassObject(REFCLSID classId, REFIID iid, void** object);
 
 Y6_EXPORT HRESULT CLSIDFromProgID(const OLECHAR* progId, CLSID* classId);
 // REGDB_E_CLASSNOTREG when the class is unknown or has no ProgID.

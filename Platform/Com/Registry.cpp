@@ -267,8 +267,6 @@ void DeleteKey(const _bstr_t& keyPath)
     });
 }
 
-bool HasKey(const _bstr_t& keyPath) { return GetKeys()->contains(keyPath.View()); }
-
 std::optional<_bstr_t> GetValue(const _bstr_t& keyPath, const _bstr_t& valueName)
 {
     const std::shared_ptr<const Keys> keys = GetKeys();
@@ -277,16 +275,6 @@ std::optional<_bstr_t> GetValue(const _bstr_t& keyPath, const _bstr_t& valueName
         return std::nullopt;
     const auto value = key->second.find(valueName.View());
     return value != key->second.end() ? std::optional<_bstr_t>(value->second) : std::nullopt;
-}
-
-std::vector<_bstr_t> GetSubkeys(const _bstr_t& keyPath)
-{
-    std::vector<_bstr_t> subkeys;
-    for (const auto& [path, values] : *GetKeys()) {
-        if (!path.empty() && CompareIgnoringCase(GetParent(path), keyPath) == 0)
-            subkeys.emplace_back(std::u16string_view(path).substr(keyPath.empty() ? 0 : keyPath.length() + 1));
-    }
-    return subkeys;
 }
 
 }

@@ -101,11 +101,6 @@ char32_t TakeUtf8(std::string_view& text)
 
 }
 
-BSTR SysAllocString(const OLECHAR* text)
-{
-    return text != nullptr ? SysAllocStringLen(text, std::char_traits<OLECHAR>::length(text)) : nullptr;
-}
-
 BSTR SysAllocStringLen(const OLECHAR* text, std::size_t length)
 {
     if (length > MaximumLength)

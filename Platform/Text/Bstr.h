@@ -11,7 +11,6 @@
 #include <string_view>
 
 // The raw length-prefixed text that crosses interfaces. Lengths count 16-bit units, without the terminator.
-Y6_EXPORT BSTR SysAllocString(const OLECHAR* text);
 Y6_EXPORT BSTR SysAllocStringLen(const OLECHAR* text, std::size_t length);
 Y6_EXPORT void SysFreeString(BSTR text);
 inline std::size_t SysStringLen(const OLECHAR* text) noexcept

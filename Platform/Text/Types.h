@@ -5,7 +5,6 @@
 // The basic types of the component interfaces, at the widths that their callers rely on.
 using OLECHAR = char16_t;
 using BSTR = OLECHAR*; // length-prefixed; null and empty both mean the empty text
-using BYTE = std::uint8_t;
 using WORD = std::uint16_t;
 using LONG = std::int32_t;
 using ULONG = std::uint32_t;

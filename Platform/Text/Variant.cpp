@@ -221,8 +221,6 @@ HRESULT Convert(const VARIANT& source, VARIANT& target)
 
 }
 
-void VariantInit(VARIANT* value) { *value = VARIANT(); }
-
 HRESULT VariantClear(VARIANT* value)
 {
     if (!IsKnownType(value->vt))

@@ -51,7 +51,6 @@ struct VARIANT {
     };
 };
 
-Y6_EXPORT void VariantInit(VARIANT* value);
 Y6_EXPORT HRESULT VariantClear(VARIANT* value);
 Y6_EXPORT HRESULT VariantCopy(VARIANT* target, const VARIANT* source);
 // Converts between the number, flag and text types, rounding half to even; the target may be the source and stays as it

@@ -22,7 +22,6 @@ namespace Platform {
 using WindowId = std::uint32_t; // 0: none
 using MessageParameter = std::intptr_t;
 
-constexpr std::uint32_t MessageClose = 0x0010;
 constexpr std::uint32_t MessageQuit = 0x0012;
 constexpr std::uint32_t MessageKeyFirst = 0x0100;
 constexpr std::uint32_t MessageKeyLast = 0x0108;
@@ -40,17 +39,13 @@ struct Message {
 // A window that is never visible: an address for posted messages on the thread that made it. Its procedure runs there
 // and gets every message; nothing has a default meaning. The final function runs once the window is destroyed and none
 // of its messages is being processed any more. A thread that ends drops its windows without a word.
-using WindowProcedure = std::function<MessageParameter(const Message&)>;
+using WindowProcedure = std::function<void(const Message&)>;
 Y6_EXPORT WindowId CreateHiddenWindow(WindowProcedure procedure, std::function<void()> onFinalMessage = {});
 // On the window's own thread; messages still waiting for it are dropped.
 Y6_EXPORT bool DestroyHiddenWindow(WindowId window);
-Y6_EXPORT bool IsWindow(WindowId window);
 
 // False when the window is gone. Messages keep their order.
 Y6_EXPORT bool PostWindowMessage(
-    WindowId window, std::uint32_t number, MessageParameter first, MessageParameter second);
-// Runs the procedure at once; on the window's own thread only, elsewhere it answers 0.
-Y6_EXPORT MessageParameter SendWindowMessage(
     WindowId window, std::uint32_t number, MessageParameter first, MessageParameter second);
 // To the thread itself, without a window. False when it has ended.
 Y6_EXPORT bool PostThreadMessage(
@@ -60,7 +55,7 @@ Y6_EXPORT bool PostThreadMessage(
 Y6_EXPORT bool GetMessage(Message& message);
 // Takes the next message if there is one.
 Y6_EXPORT bool PeekMessage(Message& message);
-// Hands a message to its window's procedure, if the window still exists.
+// Runs the procedure of the message's window, if that still exists and belongs to this thread.
 Y6_EXPORT void DispatchMessage(const Message& message);
 
 // Runs a function on the thread of an apartment and waits for it, serving calls into the calling thread meanwhile.

@@ -56,12 +56,6 @@ bool DestroyHiddenWindow(WindowId id)
     return true;
 }
 
-bool IsWindow(WindowId id)
-{
-    const Lock lock;
-    return FindWindow(id) != nullptr;
-}
-
 bool PostWindowMessage(WindowId id, std::uint32_t number, MessageParameter first, MessageParameter second)
 {
     std::shared_ptr<Window> window; // let go after the lock is left
@@ -71,25 +65,6 @@ bool PostWindowMessage(WindowId id, std::uint32_t number, MessageParameter first
         return false;
     window->thread.Queue(lock, Message { id, number, first, second });
     return true;
-}
-
-MessageParameter SendWindowMessage(WindowId id, std::uint32_t number, MessageParameter first, MessageParameter second)
-{
-    const std::shared_ptr<Window> window = FindOwnWindow(id);
-    if (!window)
-        return 0;
-    ++window->messagesInProcess;
-    MessageParameter result = 0;
-    try {
-        result = window->procedure({ id, number, first, second });
-    } catch (...) {
-        --window->messagesInProcess;
-        SendFinalMessage(*window);
-        throw;
-    }
-    --window->messagesInProcess;
-    SendFinalMessage(*window);
-    return result;
 }
 
 bool PostThreadMessage(std::uint32_t threadId, std::uint32_t number, MessageParameter first, MessageParameter second)
@@ -124,7 +99,19 @@ bool GetMessage(Message& message)
 
 void DispatchMessage(const Message& message)
 {
-    SendWindowMessage(message.window, message.number, message.first, message.second);
+    const std::shared_ptr<Window> window = FindOwnWindow(message.window);
+    if (!window)
+        return;
+    ++window->messagesInProcess;
+    try {
+        window->procedure(message);
+    } catch (...) {
+        --window->messagesInProcess;
+        SendFinalMessage(*window);
+        throw;
+    }
+    --window->messagesInProcess;
+    SendFinalMessage(*window);
 }
 
 void SetWakeUp(std::function<void()> wakeUp)

@@ -101,7 +101,6 @@ struct ThreadRecord : std::enable_shared_from_this<ThreadRecord> {
     void End();
 
     const std::uint32_t id; // never 0, never given twice
-    std::uint32_t exitCode = 0;
     bool hasEnded = false;
     Thread* holder = nullptr;
     std::vector<Mutex*> ownedMutexes;

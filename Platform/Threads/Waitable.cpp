@@ -120,14 +120,14 @@ void Mutex::Abandon()
     WakeWaiting();
 }
 
-std::unique_ptr<Thread> Thread::Start(std::function<std::uint32_t()> function)
+std::unique_ptr<Thread> Thread::Start(std::function<void()> function)
 {
     auto record = std::make_shared<ThreadRecord>();
     auto thread = std::unique_ptr<Thread>(new Thread(record));
     try {
         std::thread([record, function = std::move(function)]() mutable noexcept {
             ThreadRecord::Adopt(record);
-            record->exitCode = std::exchange(function, {})();
+            std::exchange(function, {})();
             record->LeaveApartment();
         }).detach();
     } catch (const std::system_error&) {
@@ -151,8 +151,6 @@ Thread::~Thread()
 }
 
 std::uint32_t Thread::GetId() const { return m_record->id; }
-
-std::uint32_t Thread::GetExitCode() const { return m_record->exitCode; }
 
 bool Thread::TryTake(ThreadRecord&) { return m_record->hasEnded; }
 
@@ -199,37 +197,6 @@ std::uint32_t WaitAndServeCalls(std::span<Waitable* const> objects, std::uint32_
         Lock lock;
         thread.Serve(lock);
     }
-}
-
-struct PeriodicTimer::State {
-    Event stop { EReset::Manual };
-    std::atomic<std::uint32_t> threadId { 0 };
-};
-
-PeriodicTimer::PeriodicTimer(std::uint32_t milliseconds, std::function<void()> function)
-    : m_state(std::make_shared<State>())
-{
-    m_thread = Thread::Start([state = m_state, milliseconds, function = std::move(function)] {
-        state->threadId = GetCurrentThreadId();
-        Waitable* const stop[] = { &state->stop };
-        const auto period = std::chrono::milliseconds(milliseconds);
-        for (auto next = std::chrono::steady_clock::now() + period;; next += period) {
-            if (Wait::ForAny(stop, next, Nothing) != WaitTimeout)
-                return 0u;
-            function();
-        }
-    });
-    if (!m_thread)
-        throw std::system_error(std::make_error_code(std::errc::resource_unavailable_try_again));
-}
-
-PeriodicTimer::~PeriodicTimer() { Stop(); }
-
-void PeriodicTimer::Stop()
-{
-    m_state->stop.Set();
-    if (m_state->threadId != GetCurrentThreadId())
-        WaitForOne(*m_thread, Infinite);
 }
 
 }

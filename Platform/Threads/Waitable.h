@@ -91,11 +91,9 @@ class Y6_EXPORT Thread final : public Waitable {
 public:
     // Null when the system cannot start a thread. The function must not throw. A thread that ends inside an apartment
     // leaves it.
-    static std::unique_ptr<Thread> Start(std::function<std::uint32_t()> function);
+    static std::unique_ptr<Thread> Start(std::function<void()> function);
     ~Thread() override;
     std::uint32_t GetId() const;
-    // Meaningful once the thread has ended.
-    std::uint32_t GetExitCode() const;
 
 private:
     friend struct ThreadRecord;
@@ -119,21 +117,5 @@ Y6_EXPORT std::uint32_t WaitForAny(std::span<Waitable* const> objects, std::uint
 Y6_EXPORT std::uint32_t WaitForAnyOrMessage(std::span<Waitable* const> objects, std::uint32_t milliseconds);
 // Serves calls into this thread while it waits, but no posted message.
 Y6_EXPORT std::uint32_t WaitAndServeCalls(std::span<Waitable* const> objects, std::uint32_t milliseconds);
-
-// Calls a function again and again on a thread of its own, without drifting. Stopping waits for a call under way,
-// except from inside it. Throws std::system_error when the system cannot start a thread.
-class Y6_EXPORT PeriodicTimer {
-public:
-    PeriodicTimer(std::uint32_t milliseconds, std::function<void()> function);
-    ~PeriodicTimer();
-    PeriodicTimer(const PeriodicTimer&) = delete;
-    PeriodicTimer& operator=(const PeriodicTimer&) = delete;
-    void Stop();
-
-private:
-    struct State;
-    const std::shared_ptr<State> m_state;
-    std::unique_ptr<Thread> m_thread;
-};
 
 }

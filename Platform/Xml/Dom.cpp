@@ -233,7 +233,6 @@ HRESULT IXMLDOMNode::QueryInterface(REFIID iid, void** object)
 EXmlNodeType IXMLDOMNode::nodeType() const { return type; }
 _bstr_t IXMLDOMNode::nodeName() const { return name->text; }
 _bstr_t IXMLDOMNode::baseName() const { return name->local->text; }
-_bstr_t IXMLDOMNode::prefix() const { return name->prefix != nullptr ? name->prefix->text : _bstr_t(); }
 
 _bstr_t IXMLDOMNode::namespaceURI() const
 {
@@ -289,18 +288,7 @@ IXMLDOMNodeListPtr IXMLDOMNode::childNodes() const
 
 IXMLDOMNodePtr IXMLDOMNode::firstChild() const { return ToPointer(Node::firstChild); }
 
-IXMLDOMNodePtr IXMLDOMNode::lastChild() const
-{
-    return ToPointer(Node::firstChild != nullptr ? Node::firstChild->previous : nullptr);
-}
-
 IXMLDOMNodePtr IXMLDOMNode::nextSibling() const { return type != EXmlNodeType::Attribute ? ToPointer(next) : nullptr; }
-
-IXMLDOMNodePtr IXMLDOMNode::previousSibling() const
-{
-    const Node* parent = GetParent(*this);
-    return parent != nullptr && parent->firstChild != this ? ToPointer(previous) : nullptr;
-}
 
 IXMLDOMNamedNodeMapPtr IXMLDOMNode::attributes() const
 {
@@ -453,14 +441,6 @@ IXMLDOMNodePtr IXMLDOMDocument2::createAttribute(const _bstr_t& newName)
 {
     Document& document = ToDocument(*this);
     return MakeNode(document, EXmlNodeType::Attribute, GetValidName(document, newName));
-}
-
-IXMLDOMNodePtr IXMLDOMDocument2::createTextNode(const _bstr_t& text)
-{
-    Document& document = ToDocument(*this);
-    IXMLDOMNodePtr node = MakeNode(document, EXmlNodeType::Text, document.textName);
-    node->put_nodeValue(text);
-    return node;
 }
 
 IXMLDOMNodePtr IXMLDOMDocument2::createNode(EXmlNodeType newType, const _bstr_t& newName, const _bstr_t& uri)

@@ -39,7 +39,6 @@ public:
     EXmlNodeType nodeType() const;
     _bstr_t nodeName() const; // as written, with its prefix; "#text", "#document", ...
     _bstr_t baseName() const;
-    _bstr_t prefix() const;
     _bstr_t namespaceURI() const; // from the declarations in scope now
     // VT_NULL for elements and documents.
     _variant_t nodeValue() const;
@@ -56,9 +55,7 @@ public:
     IXMLDOMNodePtr parentNode() const; // null for an attribute
     IXMLDOMNodeListPtr childNodes() const;
     IXMLDOMNodePtr firstChild() const;
-    IXMLDOMNodePtr lastChild() const;
     IXMLDOMNodePtr nextSibling() const;
-    IXMLDOMNodePtr previousSibling() const;
     IXMLDOMNamedNodeMapPtr attributes() const; // null unless an element
     bool hasChildNodes() const;
 
@@ -90,7 +87,6 @@ class Y6_EXPORT IXMLDOMElement : public IXMLDOMNode {
 public:
     static constexpr GUID Iid = "2933bf86-7b36-11d2-b20e-00c04f983e60"_guid;
 
-    _bstr_t tagName() const { return nodeName(); }
     _variant_t getAttribute(const _bstr_t& name) const; // VT_NULL when missing
     void setAttribute(const _bstr_t& name, const _variant_t& value);
     void removeAttribute(const _bstr_t& name); // a missing one is no error
@@ -169,7 +165,6 @@ public:
     IXMLDOMElementPtr documentElement() const;
     IXMLDOMElementPtr createElement(const _bstr_t& name);
     IXMLDOMNodePtr createAttribute(const _bstr_t& name);
-    IXMLDOMNodePtr createTextNode(const _bstr_t& text);
     // For elements alone; the namespace stays with the element wherever it is put.
     IXMLDOMNodePtr createNode(EXmlNodeType type, const _bstr_t& name, const _bstr_t& namespaceURI);
 

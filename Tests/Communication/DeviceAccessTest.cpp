@@ -53,11 +53,10 @@ protected:
     // The frame goes on serving meanwhile.
     void RunOnWorker(const std::function<void()>& work)
     {
-        const auto thread = Platform::Thread::Start([&]() -> std::uint32_t {
+        const auto thread = Platform::Thread::Start([&] {
             CoInitialize();
             work();
             CoUninitialize();
-            return 0;
         });
         ASSERT_TRUE(WaitForSingleObjectWithMessageLoop(*thread, LongWait));
     }
@@ -218,14 +217,13 @@ TEST_F(DeviceAccessThreads, EndsUnderAWaitingRequest)
     SetFault("ReadRequest", EBusFault::Silent);
     RunOnWorker([&] {
         access.Connect();
-        const auto terminator = Platform::Thread::Start([&]() -> std::uint32_t {
+        const auto terminator = Platform::Thread::Start([&] {
             CoInitialize();
             for (bool isReading = false; !isReading;)
                 parent.Run(
                     [&](CPositionerChannel& object) { isReading = object.requests.back() == "ReadRequest 5/6"; });
             provider->Terminate();
             CoUninitialize();
-            return 0;
         });
         failure = FailureOf([&] { access.Read(5, 6); });
         Platform::WaitForOne(*terminator, Platform::Infinite);

@@ -131,10 +131,8 @@ TEST_F(InterfaceTableThreads, HandsInterfacesOutUntilTheyAreRevoked)
 TEST_F(MessagePumpThreads, DropsInputAndKeepsTheQuitMessage)
 {
     std::vector<std::uint32_t> numbers;
-    const Platform::WindowId window = Platform::CreateHiddenWindow([&](const Platform::Message& message) {
-        numbers.push_back(message.number);
-        return 0;
-    });
+    const Platform::WindowId window
+        = Platform::CreateHiddenWindow([&](const Platform::Message& message) { numbers.push_back(message.number); });
     const std::uint32_t thread = Platform::GetCurrentThreadId();
     Platform::PostThreadMessage(thread, Platform::MessageQuit, 7, 0);
     for (const std::uint32_t number : { 0xFFu, 0x100u, 0x108u, 0x109u, 0x200u, 0x20Du, 0x20Eu })
@@ -156,10 +154,8 @@ TEST_F(MessagePumpThreads, DropsInputAndKeepsTheQuitMessage)
 TEST_F(MessagePumpThreads, EndsInTimeUnderMessagesWithoutEnd)
 {
     Platform::WindowId window = 0;
-    window = Platform::CreateHiddenWindow([&](const Platform::Message& message) {
-        Platform::PostWindowMessage(window, message.number, 0, 0);
-        return 0;
-    });
+    window = Platform::CreateHiddenWindow(
+        [&](const Platform::Message& message) { Platform::PostWindowMessage(window, message.number, 0, 0); });
     Platform::PostWindowMessage(window, Platform::MessageApplication, 0, 0);
     Platform::Event event(Platform::EReset::Manual);
     EXPECT_FALSE(WaitForSingleObjectWithMessageLoop(event, 20));

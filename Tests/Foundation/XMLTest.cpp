@@ -150,15 +150,15 @@ TEST(XMLUtilities, PlacesChildren)
     CXMLUtilities::InsertChildInOrder(root, make(u"B"), { u"A", u"B" });
     CXMLUtilities::InsertChildInOrder(root, make(u"Z"), { u"A", u"B", u"C" });
     EXPECT_EQ(ChildNames(root), "ABCZ");
-    CXMLUtilities::AddChildNode(root->firstChild(), root->lastChild(), true, false);
-    CXMLUtilities::InsertChildByXPath(document, u"x/B", root->lastChild(), false, false);
+    CXMLUtilities::AddChildNode(root->firstChild(), root->selectSingleNode(u"Z"), true, false);
+    CXMLUtilities::InsertChildByXPath(document, u"x/B", root->selectSingleNode(u"Z"), false, false);
     EXPECT_EQ(ChildNames(root), "ABC");
     EXPECT_EQ(ChildNames(root->firstChild()), "Z");
     EXPECT_EQ(CodeOf([&] { CXMLUtilities::InsertChildByXPath(document, u"x/Q", make(u"D"), false, false); }), 549);
     EXPECT_EQ(CodeOf([&] { CXMLUtilities::AddChildNode(root, {}, false, false); }), 549);
 
     CXMLUtilities::ReplaceXMLElement(root->firstChild(), make(u"N"));
-    CXMLUtilities::RemoveXMLElement(root->lastChild());
+    CXMLUtilities::RemoveXMLElement(root->selectSingleNode(u"C"));
     EXPECT_EQ(ChildNames(root), "NB");
     EXPECT_EQ(CodeOf([&] { CXMLUtilities::RemoveXMLElement(make(u"loose")); }), 551);
     EXPECT_EQ(CodeOf([&] { CXMLUtilities::ReplaceXMLElement(make(u"loose"), make(u"N")); }), 551);

@@ -322,7 +322,6 @@ TEST_F(DataSetThreadsTest, LockIsNeverTakenTwiceNorGivenBackUnderAHolder)
         CoInitialize();
         lockAndUnlock();
         CoUninitialize();
-        return 0u;
     });
     lockAndUnlock();
     EXPECT_TRUE(WaitForSingleObjectWithMessageLoop(*worker, Platform::Infinite));
@@ -347,7 +346,6 @@ TEST_F(DataSetThreadsTest, EndsSavedWhileTheFrameSavesToo)
             Manager().RequestSaveIfDirty();
         }
         CoUninitialize();
-        return 0u;
     });
     while (!WaitForSingleObjectWithMessageLoop(*worker, 0))
         saved = Save(true);

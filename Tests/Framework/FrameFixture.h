@@ -56,11 +56,10 @@ protected:
     // On a thread of its own; the frame goes on serving meanwhile.
     void RunOnWorker(const std::function<void()>& work)
     {
-        const auto thread = Platform::Thread::Start([&]() -> std::uint32_t {
+        const auto thread = Platform::Thread::Start([&] {
             CoInitialize();
             work();
             CoUninitialize();
-            return 0;
         });
         ASSERT_TRUE(WaitForSingleObjectWithMessageLoop(*thread, LongWait));
     }

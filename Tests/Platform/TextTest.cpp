@@ -23,7 +23,7 @@ TEST(Bstr, ChangesNoTextThatOthersHold)
     EXPECT_EQ(text, u"Zone 1Zone 1");
     EXPECT_EQ(copy, u"Zone");
 
-    *text.GetAddress() = SysAllocString(u"new");
+    *text.GetAddress() = _bstr_t(u"new").Copy();
     EXPECT_EQ(u"a " + text + u" b" + copy, u"a new bZone");
     const BSTR owned = text.Copy();
     EXPECT_NE(owned, text.GetBSTR());

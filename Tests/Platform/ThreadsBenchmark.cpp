@@ -71,7 +71,6 @@ public:
             for (Message message; GetMessage(message);)
                 DispatchMessage(message);
             CoUninitialize();
-            return 0u;
         });
         WaitForOne(isReady, Infinite);
     }

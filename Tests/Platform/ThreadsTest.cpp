@@ -27,19 +27,11 @@ namespace {
 constexpr std::uint32_t Patience = 20000; // milliseconds until a test counts as hanging
 constexpr std::uint32_t Moment = 20;
 
-std::unique_ptr<Thread> StartThread(std::function<void()> function)
-{
-    return Thread::Start([function = std::move(function)] {
-        function();
-        return 0u;
-    });
-}
-
 // A thread inside an apartment that takes messages until it is destroyed.
 class ApartmentThread {
 public:
     ApartmentThread()
-        : m_thread(StartThread([this] {
+        : m_thread(Thread::Start([this] {
             CoInitialize();
             apartment = GetCurrentApartment();
             m_isReady.Set();
@@ -121,7 +113,7 @@ TEST(WaitingThreads, NoSignalIsLostOrTakenTwice)
     std::vector<std::unique_ptr<Event>> own;
     for (int i = 0; i < 4; ++i) {
         Event& event = *own.emplace_back(std::make_unique<Event>(EReset::Automatic));
-        threads.push_back(StartThread([&] {
+        threads.push_back(Thread::Start([&] {
             Waitable* const objects[] = { &event, &common, &stop };
             for (std::uint32_t index; (index = WaitForAny(objects, Patience)) != 2;) {
                 ASSERT_NE(index, WaitTimeout);
@@ -154,7 +146,7 @@ TEST(WaitingThreads, MutexBelongsToItsOwnerAndIsLeftByAnEndedOne)
         EXPECT_FALSE(mutex.Release());
         EXPECT_EQ(WaitForOne(mutex, Moment), WaitTimeout);
     };
-    EXPECT_EQ(WaitForOne(*StartThread(tryIt), Patience), 0u);
+    EXPECT_EQ(WaitForOne(*Thread::Start(tryIt), Patience), 0u);
     EXPECT_TRUE(mutex.Release());
     EXPECT_FALSE(mutex.Release());
 
@@ -189,7 +181,7 @@ TEST(WaitingThreads, HundredsWaitForNothingAndOnlyTheOneMeantWakes)
     };
     std::vector<Sleeper> sleepers(300);
     for (Sleeper& sleeper : sleepers) {
-        sleeper.thread = StartThread([&] {
+        sleeper.thread = Thread::Start([&] {
             sleeper.isAsleep.Set();
             const long before = countSwitches();
             WaitForOne(sleeper.wake, Infinite);
@@ -201,7 +193,7 @@ TEST(WaitingThreads, HundredsWaitForNothingAndOnlyTheOneMeantWakes)
 
     Event call(EReset::Automatic);
     Event answer(EReset::Automatic);
-    const auto partner = StartThread([&] {
+    const auto partner = Thread::Start([&] {
         for (int i = 0; i < 1000; ++i) {
             WaitForOne(call, Infinite);
             answer.Set();
@@ -224,35 +216,6 @@ TEST(WaitingThreads, HundredsWaitForNothingAndOnlyTheOneMeantWakes)
     }
 }
 
-TEST(WaitingThreads, TimerStopsFromInsideAndFromOutside)
-{
-    std::atomic<int> count { 0 };
-    std::unique_ptr<PeriodicTimer> timer;
-    Event isCreated(EReset::Manual);
-    Event isDestroyed(EReset::Manual);
-    timer = std::make_unique<PeriodicTimer>(1, [&] {
-        WaitForOne(isCreated, Infinite);
-        if (++count == 3) {
-            timer.reset();
-            isDestroyed.Set();
-        }
-    });
-    isCreated.Set();
-    EXPECT_EQ(WaitForOne(isDestroyed, Patience), 0u);
-
-    Event isInside(EReset::Manual);
-    std::atomic<bool> isOver { false };
-    PeriodicTimer outside(1, [&] {
-        isInside.Set();
-        Sleep(Moment);
-        isOver = true;
-    });
-    WaitForOne(isInside, Infinite);
-    outside.Stop();
-    EXPECT_TRUE(isOver);
-    EXPECT_EQ(count, 3);
-}
-
 struct CallsIntoThreads : InApartment { };
 
 // The called thread calls back, straight and by way of a third one, while the caller waits for its answer.
@@ -263,10 +226,7 @@ TEST_F(CallsIntoThreads, CallBackIntoTheWaitingCallerButNoMessage)
     const auto home = GetCurrentApartment();
     const std::uint32_t homeId = GetCurrentThreadId();
     std::vector<std::uint32_t> order;
-    const WindowId window = CreateHiddenWindow([&](const Message&) {
-        order.push_back(0);
-        return 0;
-    });
+    const WindowId window = CreateHiddenWindow([&](const Message&) { order.push_back(0); });
 
     EXPECT_EQ(second.Run([&] {
         EXPECT_EQ(GetCurrentThreadId(), second.GetId());
@@ -303,7 +263,7 @@ TEST(EndingThreads, MakeCallsFailWhateverWayTheyGo)
         bool leaves;
         std::function<void(std::function<void()>)> start;
     };
-    const auto ours = [](std::function<void()> function) { StartThread(std::move(function)); };
+    const auto ours = [](std::function<void()> function) { Thread::Start(std::move(function)); };
     const auto foreign = [](std::function<void()> function) { std::thread(std::move(function)).detach(); };
     const Case cases[] = {
         { "leaves its apartment", true, ours },
@@ -329,7 +289,7 @@ TEST(EndingThreads, MakeCallsFailWhateverWayTheyGo)
         });
         WaitForOne(isReady, Infinite);
         const auto caller
-            = StartThread([&] { EXPECT_EQ(CallInApartment(apartment, [] { return S_OK; }), RPC_E_SERVER_DIED); });
+            = Thread::Start([&] { EXPECT_EQ(CallInApartment(apartment, [] { return S_OK; }), RPC_E_SERVER_DIED); });
         EXPECT_EQ(WaitForOne(*caller, Moment), WaitTimeout);
         go.Set();
         EXPECT_EQ(WaitForOne(*caller, Patience), 0u);
@@ -346,7 +306,7 @@ TEST(CallingThreads, AnswerEachOtherUnderLoad)
     std::atomic<int> count { 0 };
     std::vector<std::unique_ptr<Thread>> callers;
     for (std::size_t i = 0; i < threads.size(); ++i) {
-        callers.push_back(StartThread([&, i] {
+        callers.push_back(Thread::Start([&, i] {
             const auto next = [&](std::size_t step) -> const ApartmentThread& { return threads[(i + step) % 6]; };
             for (int call = 0; call < Calls; ++call) {
                 next(0).Run([&] { next(call % 5 + 1).Run([&] { next(0).Run([&] { ++count; }); }); });
@@ -366,25 +326,22 @@ TEST_F(MessagesToThreads, ArriveInOrderUntilTheWindowIsGone)
     int finals = 0;
     WindowId window = 0;
     window = CreateHiddenWindow(
-        [&](const Message& message) -> MessageParameter {
+        [&](const Message& message) {
             received.push_back(message.first);
-            if (message.number == MessageClose) {
+            if (message.first == 3)
+                DispatchMessage({ window, MessageApplication, 4, 0 });
+            if (message.first == 4) {
                 EXPECT_TRUE(DestroyHiddenWindow(window));
-                EXPECT_FALSE(IsWindow(window));
-            }
-            if (message.first == 3) {
-                EXPECT_EQ(SendWindowMessage(window, MessageClose, 4, 0), 7);
             }
             EXPECT_EQ(finals, 0);
-            return 7;
         },
         [&] { ++finals; });
 
-    const auto poster = StartThread([&] {
+    const auto poster = Thread::Start([&] {
         for (int i = 1; i <= 5; ++i)
             EXPECT_TRUE(PostWindowMessage(window, MessageApplication, i, 0));
         EXPECT_FALSE(DestroyHiddenWindow(window));
-        EXPECT_EQ(SendWindowMessage(window, MessageApplication, 9, 0), 0);
+        DispatchMessage({ window, MessageApplication, 9, 0 }); // only on the window's thread
     });
     EXPECT_EQ(WaitForOne(*poster, Patience), 0u);
     DispatchWaiting();
@@ -409,7 +366,7 @@ TEST_F(MessagesToThreads, EndTheWaitsThatAreMeantForThem)
 
     // Calls are served; the message stays.
     bool isServed = false;
-    const auto caller = StartThread([&] {
+    const auto caller = Thread::Start([&] {
         EXPECT_EQ(CallInApartment(home, [&] { return isServed = true, S_OK; }), S_OK);
         event.Set();
     });
@@ -432,10 +389,10 @@ TEST_F(MessagesToThreads, WakeAToolkitThatSleepsInItsOwnLoop)
     Event isWoken(EReset::Automatic);
     const auto home = GetCurrentApartment();
     int messages = 0;
-    const WindowId window = CreateHiddenWindow([&](const Message&) { return ++messages; });
+    const WindowId window = CreateHiddenWindow([&](const Message&) { ++messages; });
     SetWakeUp([&] { isWoken.Set(); });
     Event isAnswered(EReset::Manual);
-    const auto caller = StartThread([&] {
+    const auto caller = Thread::Start([&] {
         PostWindowMessage(window, MessageApplication, 0, 0);
         EXPECT_EQ(CallInApartment(home, [] { return S_FALSE; }), S_FALSE);
         isAnswered.Set();
@@ -682,7 +639,7 @@ TEST_F(ObjectsAcrossThreads, AreCountedRightWhenManyHoldAndLeaveThem)
     owner.Run([&] { object = MakeObject<Container>(log); });
     std::vector<std::unique_ptr<Thread>> users;
     for (int i = 0; i < 4; ++i) {
-        users.push_back(StartThread([&] {
+        users.push_back(Thread::Start([&] {
             for (int round = 0; round < 100; ++round) {
                 DWORD cookie = 0;
                 owner.Run([&] { cookie = Register(object); });

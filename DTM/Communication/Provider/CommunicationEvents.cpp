@@ -98,11 +98,10 @@ CCommunicationEventsThread::~CCommunicationEventsThread()
 bool CCommunicationEventsThread::Start()
 {
     if (!m_thread) {
-        m_thread = Platform::Thread::Start([link = m_link]() -> std::uint32_t {
+        m_thread = Platform::Thread::Start([link = m_link] {
             LockModule();
             ServeEvents(link);
             UnlockModule();
-            return 0;
         });
     }
     return m_thread && Platform::WaitForOne(m_link->isReady, LongestWait) == 0;

@@ -89,7 +89,6 @@ template <class Item> void CWorkerQueue<Item>::Start(Handler handler)
         Run(*state);
         CoUninitialize();
         UnlockModule();
-        return 0u;
     });
     if (m_state->thread == nullptr) {
         m_state->isAccepting = false;

@@ -298,7 +298,6 @@ TEST_F(MethodThreads, CancelAndAnswerMeetARunAtAnyMoment)
         return Platform::Thread::Start([&isOver, action] {
             while (!isOver)
                 action();
-            return 0U;
         });
     };
     const auto answering = repeat([&] {
