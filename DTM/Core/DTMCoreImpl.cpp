@@ -194,8 +194,8 @@ bool CDTMCoreImpl::Callback_SetParameters(CDTMParameterDocumentImpl& document)
         if (isChanged)
             document.WriteToTarget(m_busInformation);
     }
-    const _bstr_t tag = document.GetTag();
-    if (tag != m_tag.GetValue()) {
+    const bool hasTag = document.GetDocument()->selectSingleNode(u"//FDT/DtmDevice/@fdt:tag") != nullptr;
+    if (const _bstr_t tag = document.GetTag(); hasTag && tag != m_tag.GetValue()) {
         m_tag.SetValue(tag);
         isChanged = true;
     }

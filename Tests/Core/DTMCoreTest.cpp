@@ -77,8 +77,12 @@ TEST_F(DTMCoreTest, KeepsTagAndAddressInItsDataSet)
     EXPECT_THAT(parameters(), AllOf(HasSubstr("tag=\"Y6 PA\""), HasSubstr("busAddress=\"1\"")));
     EXPECT_TRUE(SetTag(dtm.As<IDtmParameter>(), u"FV-7",
         u"<BusInformation><MasterSlaveBus busAddress='42' busMasterConfigurationPart=''/></BusInformation>"));
-    // A document without an address leaves it, one with a wrong address is refused whole.
+    // What a document lacks stays, and one with a wrong address is refused whole.
     EXPECT_TRUE(SetTag(dtm.As<IDtmParameter>(), u"FV-8"));
+    const _bstr_t empty = u"<FDT xmlns='x-schema:DTMParameterSchema.xml'><DtmDevice/></FDT>";
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return dtm.As<IDtmParameter>()->SetParameters(nullptr, empty.GetBSTR(), answer);
+    }));
     EXPECT_FALSE(SetTag(dtm.As<IDtmParameter>(), u"FV-9",
         u"<BusInformation><MasterSlaveBus busAddress='420' busMasterConfigurationPart=''/></BusInformation>"));
 
