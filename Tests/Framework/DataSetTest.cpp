@@ -67,7 +67,8 @@ protected:
     {
         FrameFixture::SetUp();
         dtm->onInitNew = [this] {
-            ++initialisations;
+            if (++initialisations > 1)
+                return;
             Manager().RegisterPersistence(&tag);
             Manager().RegisterPersistence(&bus);
         };
@@ -211,15 +212,17 @@ TEST_F(DataSetTest, IsRefusedByADtmThatCannotTakeIt)
     EXPECT_EQ(load(good), ErrorCode::RejectedByStateMachine);
     EXPECT_EQ(initialisations, 0);
 
-    // What only an object finds wrong comes after the DTM is set up, which happens once.
+    // What only an object finds wrong comes after the DTM is set up; the next data set is a first one all the same.
     Enter(EDtmState::Up);
     Bytes bad = good;
     bad[bad.size() - 2] = 'x';
     tag.SetValue(u"mine");
     EXPECT_EQ(load(bad), ErrorCode::InvalidXmlFormat);
     EXPECT_EQ(tag.GetValue(), u"mine");
+    EXPECT_EQ(dtm->GetDeviceType().GetDocument(), nullptr);
     EXPECT_EQ(load(good), 0);
-    EXPECT_EQ(initialisations, 1);
+    EXPECT_EQ(initialisations, 2);
+    EXPECT_FALSE(Manager().IsDirty());
 }
 
 TEST_F(DataSetTest, StaysChangedUntilAllOfItIsSaved)

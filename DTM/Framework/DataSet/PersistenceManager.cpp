@@ -216,13 +216,15 @@ void CPersistenceManager::Apply(const StoredData& data)
         if (m_status->GetState() == EDtmState::Zombie)
             throw CBaseException(HERE, ErrorCode::RejectedByStateMachine, u"Reload in state Zombie not allowed!");
         m_callback->Callback_InitNew(data.deviceType);
-        *m_deviceType = data.deviceType;
     }
     SignalStatus(LoadBegins, HERE_AS("CPersistenceManager::ReadFromStream"));
 
     if (data.header.GetVersion() == 0 && data.objects.size() < m_objects.size())
         throw CBaseException(HERE, ErrorCode::StreamError, u"Missing objects");
     ApplyObjects(data.objects);
+    // Last of what can fail: a DTM that refused its first data set is as new, and the next one may be of another type.
+    if (!isReload)
+        *m_deviceType = data.deviceType;
     if (data.dataSetState)
         m_status->SetDataSetState(*data.dataSetState);
     if (data.isModifiedInDevice)
