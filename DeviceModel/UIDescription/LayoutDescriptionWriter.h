@@ -3,7 +3,6 @@
 #include "DTM/Documents/FdtElements.h"
 
 #include <cstdint>
-#include <initializer_list>
 
 // Where a view puts its controls.
 enum class EViewLayout : std::int32_t { SingleColumn = 0, AsPlaced = 1 };
@@ -57,8 +56,6 @@ public:
         const IXMLDOMNodePtr& element, bool isFloating, const _bstr_t& minimum, const _bstr_t& maximum);
 
 private:
-    using Attributes = std::initializer_list<SAttributeValue>;
-
     IXMLDOMElementPtr AddControl(const OLECHAR* kind, std::uint32_t controlId, const _bstr_t& label);
     IXMLDOMElementPtr AddControl(
         const OLECHAR* kind, std::uint32_t controlId, const _bstr_t& label, const _bstr_t& tag);
@@ -66,7 +63,6 @@ private:
         const OLECHAR* kind, std::uint32_t controlId, const _bstr_t& tag, const _bstr_t& label, std::int32_t length);
     bool IsCurrentElement(const OLECHAR* kind) const;
 
-    IXMLDOMDocument2Ptr m_document;
     IXMLDOMElementPtr m_root;
     IXMLDOMElementPtr m_applicationArea;
     IXMLDOMElementPtr m_view;
