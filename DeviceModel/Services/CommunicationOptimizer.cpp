@@ -5,6 +5,9 @@
 #include "DeviceModel/Commands/CommandSelector.h"
 #include "DeviceModel/Commands/CommandStore.h"
 
+#include <algorithm>
+#include <iterator>
+
 const CTransaction* CCommunicationOptimizer::FindReadTransaction(std::uint32_t parameterId) const
 {
     if (!m_selector.HasReadCommand(parameterId))
@@ -24,6 +27,17 @@ bool CCommunicationOptimizer::IsReadNeeded(std::uint32_t parameterId)
     for (const CTransactionItem& item : transaction->replyItems)
         isNeeded |= m_pending.insert(item.parameterId).second;
     return isNeeded;
+}
+
+std::vector<std::uint32_t> CCommunicationOptimizer::SelectReads(const std::vector<std::uint32_t>& parameterIds)
+{
+    std::vector<std::uint32_t> selected;
+    CCommunicationOptimizer covered(m_selector, m_assembler);
+    std::ranges::copy_if(parameterIds, std::back_inserter(selected),
+        [&](std::uint32_t parameterId) { return covered.IsReadNeeded(parameterId); });
+    const CAutoLock lock(m_lock);
+    m_pending.merge(covered.m_pending);
+    return selected;
 }
 
 void CCommunicationOptimizer::InsertParameter(std::uint32_t parameterId)

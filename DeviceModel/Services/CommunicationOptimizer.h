@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <set>
+#include <vector>
 
 class CCommandAssembler;
 class CCommandSelector;
@@ -23,6 +24,9 @@ public:
     // True when the parameter's command brings anything that is not pending yet. All that it brings is pending
     // afterwards, so the caller must read it. False without a read command.
     bool IsReadNeeded(std::uint32_t parameterId);
+    // For a caller who must read all of these, whatever is queued elsewhere: one parameter for each command, in their
+    // order. All that the commands bring is pending afterwards.
+    std::vector<std::uint32_t> SelectReads(const std::vector<std::uint32_t>& parameterIds);
     void InsertParameter(std::uint32_t parameterId);
     void EraseParameter(std::uint32_t parameterId);
     void Clear();

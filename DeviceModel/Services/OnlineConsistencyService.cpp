@@ -4,6 +4,7 @@
 #include "DTM/Foundation/Conversions.h"
 #include "DTM/Foundation/FailureFrames.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
+#include "DeviceModel/Parameters/PrimitiveParameter.h"
 #include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/CommunicationOptimizer.h"
 
@@ -44,9 +45,13 @@ bool COnlineConsistencyService::ReadParameters()
         ? m_store.GetParameterIdsWithUpdaters()
         : m_store.GetReadableParameterIds();
     const std::size_t total = parameterIds.size();
-    // One read brings all parameters of its command.
+    // A parameter that is never read cannot stand for the others of its command.
+    std::erase_if(parameterIds, [&](std::uint32_t parameterId) {
+        const CPrimitiveParameter& parameter = m_store.GetPrimitiveParameter(parameterId);
+        return !parameter.IsVisible() || !parameter.IsReadable();
+    });
     if (CCommunicationOptimizer* optimizer = m_communication.GetOptimizer())
-        std::erase_if(parameterIds, [&](std::uint32_t parameterId) { return !optimizer->IsReadNeeded(parameterId); });
+        parameterIds = optimizer->SelectReads(parameterIds);
 
     std::size_t count = 0;
     for (const std::uint32_t parameterId : parameterIds) {

@@ -208,13 +208,14 @@ protected:
 
 TEST_F(OnlineConsistency, ReadsEveryCommandOnce)
 {
+    communication.GetOptimizer()->IsReadNeeded(Fixed); // a view has asked for it, which may still fail
+    online.GetPrimitiveParameter(Value).SetVisible(false); // its neighbours are not
     EXPECT_TRUE(service.CreateConsistentOnlineDataSet());
     EXPECT_TRUE(service.IsConsistent());
     EXPECT_THAT(communication.transfers, ElementsAre("read 12", "read 10", "read 12", "read 14", "read 16", "read 20"));
     EXPECT_EQ("7", Show(online, Fixed));
     EXPECT_THAT(TakeNotifications(),
-        ElementsAre(
-            "141 ", "140 0", "140 10", "140 20", "140 30", "140 40", "140 50", "140 60", "140 100", "142 success"));
+        ElementsAre("141 ", "140 0", "140 10", "140 20", "140 30", "140 40", "140 50", "140 100", "142 success"));
     service.SetMode(EConsistencyMode::WithUpdaters); // there are none
     service.Invalidate();
     EXPECT_TRUE(service.CreateConsistentOnlineDataSet());
