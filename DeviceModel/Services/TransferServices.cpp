@@ -71,8 +71,7 @@ CTransferService::EOutcome CTransferService::Transfer()
         parameters.SelectVirtualMemory(OfflineStoreId);
         Prepare();
         BuildParameterList();
-        TransferList();
-        if (m_isCanceled.exchange(false)) {
+        if (!TransferList()) {
             outcome = EOutcome::Canceled;
             return;
         }
@@ -81,18 +80,22 @@ CTransferService::EOutcome CTransferService::Transfer()
         m_environment.status->SetDataSetState(FdtDataSetAllDataLoaded);
         outcome = EOutcome::Finished;
     });
+    if (outcome == EOutcome::Failed)
+        ReportProgress(100); // or the frame goes on showing it
     LogFailureOf({}, HERE, [&] { Conclude(outcome); });
     parameters.SelectVirtualMemory(selectedStore);
     m_environment.persistenceManager->RequestSaveIfDirty();
     return outcome;
 }
 
-void CTransferService::TransferList()
+bool CTransferService::TransferList()
 {
     const std::size_t count = m_parameterIds.size();
     if (count == 0)
         ReportProgress(50);
-    for (std::size_t position = 0; position < count && !m_isCanceled; ++position) {
+    for (std::size_t position = 0; position < count; ++position) {
+        if (m_isCanceled.exchange(false))
+            return false;
         const std::uint32_t parameterId = m_parameterIds[position];
         try {
             TransferParameter(parameterId);
@@ -105,6 +108,7 @@ void CTransferService::TransferList()
         }
         ReportProgress(static_cast<std::int32_t>(position * 100 / count));
     }
+    return !m_isCanceled.exchange(false);
 }
 
 const CTransferService::STexts CUploadService::Texts = {
@@ -150,15 +154,15 @@ void CUploadService::Conclude(EOutcome outcome)
     const std::optional<CBinaryBuffer> beforeImage = std::exchange(m_beforeImage, {});
     if (outcome == EOutcome::Canceled)
         ReportProgress(100);
-    else
-        m_environment.persistenceManager->SetDirty();
-    if (outcome == EOutcome::Finished)
-        return;
-    // The list marked all its parameters as pending, also those that were not reached.
-    if (CCommunicationOptimizer* optimizer = GetCommunication().GetOptimizer())
-        optimizer->Clear();
-    if (beforeImage)
-        Restore(*beforeImage);
+    if (outcome != EOutcome::Finished) {
+        // The list marked all its parameters as pending, also those that were not reached.
+        if (CCommunicationOptimizer* optimizer = GetCommunication().GetOptimizer())
+            optimizer->Clear();
+        if (beforeImage)
+            Restore(*beforeImage);
+    }
+    // Also after a cancel: the frame may have saved meanwhile, and edits from before the upload may still be unsaved.
+    m_environment.persistenceManager->SetDirty();
 }
 
 void CUploadService::Restore(const CBinaryBuffer& beforeImage)

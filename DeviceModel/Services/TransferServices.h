@@ -103,7 +103,8 @@ protected:
 
 private:
     EOutcome Transfer();
-    void TransferList();
+    // False when it was cancelled.
+    bool TransferList();
     void LogToAuditTrail(const OLECHAR* text);
 
     const STexts& m_texts;

@@ -1,5 +1,6 @@
 #include "DeviceModel/Services/TransferServices.h"
 
+#include "DTM/Documents/DeviceType.h"
 #include "DTM/Foundation/FdtEnumerations.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DeviceModel/Services/AuditService.h"
@@ -43,8 +44,9 @@ protected:
         CServiceTest::SetUp();
         Enter(EDtmState::Online);
         audit.Start();
+        persistenceManager.Initialize(dtm.get(), dtm.get(), dtm.get(), dtm.get(), &deviceType);
         const CUpDownLoadEnvironment environment { &communication, &parameters, &services, dtm.get(), &identification,
-            dtm.get(), &dtm->GetPersistenceManager(), &audit, dtm.get() };
+            dtm.get(), &persistenceManager, &audit, dtm.get() };
         upload.emplace(environment);
         download.emplace(environment);
         frame->calls.clear();
@@ -67,6 +69,8 @@ protected:
     }
 
     CTestIdentification identification;
+    CDeviceType deviceType { u"<FDT xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><fdt:DtmDeviceType/></FDT>", nullptr };
+    CPersistenceManager persistenceManager;
     CAuditService audit { services, *dtm };
     std::optional<CListedService<CUploadService>> upload;
     std::optional<CListedService<CDownloadService>> download;
@@ -123,8 +127,10 @@ TEST_F(TransferServices, EndsInTheMiddle)
             upload->SetInvokeId(u"id");
             download->SetInvokeId(u"id");
             communication.onTransfer = [&] {
-                if (communication.transfers.size() == 2)
-                    entry.onSecondTransfer();
+                if (communication.transfers.size() != 2)
+                    return;
+                persistenceManager.WriteToStream(CStreamWrapper::CreateMemoryStream(), true);
+                entry.onSecondTransfer();
             };
         };
         prepare();
@@ -132,7 +138,8 @@ TEST_F(TransferServices, EndsInTheMiddle)
         communication.GetOptimizer()->Clear();
         EXPECT_FALSE(upload->PerformUploadFromDevice(isCanceled));
         EXPECT_EQ(entry.isCanceled, isCanceled);
-        EXPECT_THAT(TakeReports(), testing::Contains(entry.uploadText));
+        EXPECT_TRUE(persistenceManager.IsDirty()) << "was saved half way";
+        EXPECT_THAT(TakeReports(), testing::IsSupersetOf({ std::string("100"), std::string(entry.uploadText) }));
         EXPECT_EQ(before, GetOfflineBytes());
         EXPECT_TRUE(communication.GetOptimizer()->IsReadNeeded(Name)) << "was never reached";
 
