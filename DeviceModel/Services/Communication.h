@@ -37,8 +37,8 @@ public:
     virtual void SetActionExecutor(IOperations* executor) = 0;
 };
 
-// Moves whole commands between the device and the selected store. An unknown command, or one of the other direction,
-// is logged and passed over; whatever else keeps the transfer from happening is thrown.
+// Moves whole commands between the device and the selected store. Whatever keeps a transfer from happening is thrown,
+// but for reads of an unknown command or of one that writes: they are logged and passed over.
 class ICommandBasedCommunication {
 public:
     virtual ~ICommandBasedCommunication() = default;

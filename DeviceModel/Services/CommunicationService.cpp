@@ -72,7 +72,7 @@ void CCommunicationService::ExecuteReadCommand(const CCommandIdentifier& command
 
 void CCommunicationService::ExecuteWriteCommand(const CCommandIdentifier& command)
 {
-    if (TransferWriteCommand(command) == ETransfer::NoAccess)
+    if (TransferWriteCommand(command) != ETransfer::Done)
         throw CBaseException(HERE, ErrorCode::RequestDenied, {});
 }
 

@@ -98,11 +98,11 @@ TEST_F(ProfibusCommunicationThreads, ReachesOnlyWhatABlockHolds)
     RunOnWorker([&] {
         EXPECT_THROW(service.WriteParameter(Level, false), CBaseException);
         EXPECT_THROW(service.ReadParameter(Name), CBaseException);
-        // Unknown commands, and those of the other direction, are passed over.
+        // Unknown commands, and those of the other direction, are passed over, but no one may take them for written.
         service.ExecuteReadCommand({ 11, 0 });
-        service.ExecuteWriteCommand({ 10, 0 });
         service.ExecuteReadCommand({ 4711, 0 });
-        service.ExecuteWriteCommand({ 11, 1 });
+        EXPECT_THROW(service.ExecuteWriteCommand({ 10, 0 }), CBaseException);
+        EXPECT_THROW(service.ExecuteWriteCommand({ 11, 1 }), CBaseException);
     });
     EXPECT_THAT(TakeRequests(), testing::Each(testing::Not(testing::HasSubstr("Write"))));
     EXPECT_THAT(services.log,
