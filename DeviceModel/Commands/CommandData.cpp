@@ -98,8 +98,8 @@ void CCommandDataDisassembler::DisassembleItems(
     const Bytes bytes = CConversions::to_byte_array(response);
     std::span<const std::uint8_t> rest(bytes); // from the present field on
     const auto peek = [&](std::size_t length) {
-        if (length > rest.size())
-            throw CBaseException(HERE, ErrorCode::InvalidCommunicationData, response);
+        if (length > rest.size()) // the bytes may be an access code, which no log may show
+            throw CBaseException(HERE, ErrorCode::InvalidCommunicationData, u"The answer is too short");
         return rest.first(length);
     };
     CBitField field;
