@@ -181,6 +181,7 @@ TEST_F(DeviceAccessThreads, FollowsWhatTheParentTells)
     EXPECT_EQ(EConnectionState::Aborted, provider->GetConnectionState());
     EXPECT_EQ(u"", provider->GetCommunicationReference());
     EXPECT_FALSE(access.IsConnected());
+    provider->Terminate(); // the frame has heard of everything then
     EXPECT_THAT(
         frame->TakeCalls(), testing::IsSupersetOf({ "OnOnlineStateChanged SYS|-1", "OnOnlineStateChanged SYS|0" }));
 }
