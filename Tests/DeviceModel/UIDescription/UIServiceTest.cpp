@@ -1,5 +1,8 @@
+#include "DTM/Foundation/AutoLock.h"
 #include "Tests/CapturedLog.h"
 #include "Tests/DeviceModel/UIDescription/UIFixture.h"
+
+#include <thread>
 
 namespace {
 
@@ -70,6 +73,34 @@ TEST_F(UIService, RunsActionsAroundEdits)
     EXPECT_TRUE(menus.ExecutePostEditAction(OnlineStoreId, Level));
     EXPECT_THAT(runs, ElementsAre(Prepare));
     EXPECT_FALSE(menus.ExecutePostEditAction(OnlineStoreId, Group));
+}
+
+using UIServiceThreads = UIService;
+
+// The device answers on the worker thread while the user edits and the controls ask for data.
+TEST_F(UIServiceThreads, ShowWholeValuesOnly)
+{
+    constexpr EParameter Note { 40 };
+    constexpr std::uint32_t Length = 256;
+    CParameterFactory(online, nullptr).CreateStringParameter(Note, u"note", EAscii, Length);
+    menus.CreateRootItem(u"A", false);
+    menus.AddMenuItem(1, {}, {}, true, -1);
+    menus.AddParameterControl(Note, true, false, false, -1);
+    menus.EndSubMenu();
+
+    const std::jthread device([&](const std::stop_token& stop) {
+        for (std::uint8_t letter = 'a'; !stop.stop_requested(); letter = letter == 'z' ? 'a' : letter + 1) {
+            const std::vector<std::uint8_t> answer(Length, letter);
+            const CAutoLock lock(*parameters.GetLock());
+            online.SetRawValue(Note, answer);
+        }
+    });
+    for (int i = 0; i < 50; ++i) {
+        EXPECT_EQ(Enter(OnlineStoreId, Note, std::u16string(Length, u'A')), "");
+        const std::string value
+            = Select(menus.GetViewData(observer, u"A", OnlineStoreId, 1), u"//ControlData/@value").at(0);
+        EXPECT_EQ(value, std::string(Length, value.front()));
+    }
 }
 
 }
