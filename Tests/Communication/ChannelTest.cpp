@@ -217,6 +217,21 @@ TEST_F(ChannelTest, TakesParametersOrTellsTheFrame)
     EXPECT_EQ("", ParametersOf(channel));
 }
 
+TEST_F(ChannelTest, OutlivesADtmThatEndsWhileTheFrameSaves)
+{
+    const ComPtr<IFdtChannel> channel = Make(1);
+    frame->onCall = [&](const std::string& call) {
+        if (call == "SaveRequest SYS")
+            dtm->Terminate();
+    };
+    VARIANT_BOOL result = VARIANT_FALSE;
+    EXPECT_EQ(S_OK,
+        channel->SetChannelParameters(
+            nullptr, _bstr_t(Profibus).GetBSTR(), MakeDocument(u"C1", u"fdt:tag='Flow'").GetBSTR(), &result));
+    frame->onCall = nullptr;
+    EXPECT_EQ(EDtmState::Zombie, dtm->GetState());
+}
+
 TEST_F(ChannelTest, HandsRequestsOn)
 {
     const _bstr_t id = u"id";

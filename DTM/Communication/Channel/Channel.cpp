@@ -272,11 +272,15 @@ HRESULT CChannel::SetChannelParameters(BSTR, BSTR protocolId, BSTR document, VAR
 
 void CChannel::TakeChannelParameters(const _bstr_t& protocolId, const _bstr_t& text)
 {
-    CPersistenceManager& dataSet = m_dtm.GetPersistenceManager();
-    if (!dataSet.LockDataSet())
+    // By way of the DTM, whose data set may be gone before the unlocking: the frame can end the DTM while it saves.
+    VARIANT_BOOL isLocked = VARIANT_FALSE;
+    m_dtm._LockDataSet(&isLocked);
+    if (!FromVariantBool(isLocked))
         throw CBaseException(HERE, ErrorCode::DataSetNotLocked, {});
-    const std::unique_ptr<CPersistenceManager, void (*)(CPersistenceManager*)> lock(
-        &dataSet, [](CPersistenceManager* locked) { locked->UnlockDataSet(); });
+    const std::unique_ptr<CDTMBase, void (*)(CDTMBase*)> lock(&m_dtm, [](CDTMBase* dtm) {
+        VARIANT_BOOL isUnlocked = VARIANT_FALSE;
+        dtm->_UnlockDataSet(&isUnlocked);
+    });
 
     const IXMLDOMDocument2Ptr document = LoadChannelParameters(text, true);
     if (CXMLUtilities::GetNodeValue(document, IdPath) != m_channelId)
