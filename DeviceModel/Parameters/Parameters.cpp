@@ -15,9 +15,10 @@ namespace {
 
 IVirtualMemory& CParameters::Selected() const
 {
-    if (m_selected == nullptr)
+    IVirtualMemory* selected = m_selected;
+    if (selected == nullptr)
         ThrowUnknownStore();
-    return *m_selected;
+    return *selected;
 }
 
 std::pair<std::uint32_t, IVirtualMemory*> CParameters::FindByName(const _bstr_t& name) const

@@ -2,6 +2,7 @@
 
 #include "DeviceModel/Parameters/ParameterStore.h"
 
+#include <atomic>
 #include <map>
 
 // The repository of a device model's stores; see IParameters. Its lock is the one of all its stores. Selecting, adding
@@ -58,6 +59,6 @@ private:
     std::pair<std::uint32_t, IVirtualMemory*> FindByName(const _bstr_t& name) const;
 
     std::map<std::uint32_t, IVirtualMemory*> m_stores;
-    IVirtualMemory* m_selected = nullptr;
+    std::atomic<IVirtualMemory*> m_selected = nullptr; // transfers change it while others ask
     mutable Platform::CriticalSection m_lock; // guards the stores' buffers as wholes
 };
