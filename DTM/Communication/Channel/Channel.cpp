@@ -42,7 +42,7 @@ IXMLDOMDocument2Ptr LoadChannelParameters(const _bstr_t& text, bool validate)
     const IXMLDOMDocument2Ptr document = GetXMLLoader().LoadFromString(text, validate, GetNullNamespaceManager());
     const _bstr_t tag = CXMLUtilities::GetNodeValue(document, Tag.path);
     if (CStringUtilities::Contains(tag, u"/"))
-        throw CBaseException(HERE, ErrorCode::InvalidTagCharacter, tag);
+        throw CBaseException(HERE_AS("CChannel::ValidateChannelParameters"), ErrorCode::InvalidTagCharacter, tag);
     return document;
 }
 
@@ -251,7 +251,7 @@ _bstr_t CChannel::MakeChannelParameters(const _bstr_t& protocolId)
     }
     const IXMLDOMDocument2Ptr document = LoadChannelParameters(ParametersTemplate, false);
     FillDocument(document);
-    GetLogger().Log(LOG_LEVEL_WARNING, m_dtm.GetTag(), HERE,
+    GetLogger().Log(LOG_LEVEL_WARNING, m_dtm.GetTag(), HERE_AS("CChannel::GetChannelParameters"),
         u"Protocol is not supported. Did you forget to call AddSupportedProtocol()?", protocolId);
     return document->xml();
 }
@@ -276,7 +276,7 @@ void CChannel::TakeChannelParameters(const _bstr_t& protocolId, const _bstr_t& t
     VARIANT_BOOL isLocked = VARIANT_FALSE;
     m_dtm._LockDataSet(&isLocked);
     if (!FromVariantBool(isLocked))
-        throw CBaseException(HERE, ErrorCode::DataSetNotLocked, {});
+        throw CBaseException(HERE_AS("CChannel::SetChannelParameters"), ErrorCode::DataSetNotLocked, {});
     const std::unique_ptr<CDTMBase, void (*)(CDTMBase*)> lock(&m_dtm, [](CDTMBase* dtm) {
         VARIANT_BOOL isUnlocked = VARIANT_FALSE;
         dtm->_UnlockDataSet(&isUnlocked);
@@ -284,11 +284,12 @@ void CChannel::TakeChannelParameters(const _bstr_t& protocolId, const _bstr_t& t
 
     const IXMLDOMDocument2Ptr document = LoadChannelParameters(text, true);
     if (CXMLUtilities::GetNodeValue(document, IdPath) != m_channelId)
-        throw CBaseException(HERE, ErrorCode::InvalidXmlFormat, text);
+        throw CBaseException(HERE_AS("CChannel::ValidateChannelParameters"), ErrorCode::InvalidXmlFormat, text);
     if (m_callback != nullptr && !m_callback->Callback_SetChannelParameters(m_channelId, protocolId, text))
-        throw CBaseException(HERE, ErrorCode::ChannelParametersNotAccepted, m_channelId);
+        throw CBaseException(
+            HERE_AS("CChannel::SetChannelParameters"), ErrorCode::ChannelParametersNotAccepted, m_channelId);
     if (!IsProtocolSupported(protocolId))
-        throw CBaseException(HERE, ErrorCode::ProtocolNotSupported, protocolId);
+        throw CBaseException(HERE_AS("CChannel::SetChannelParameters"), ErrorCode::ProtocolNotSupported, protocolId);
     StoreProperties(document);
     m_dtm.SignalSaveRequest();
 }

@@ -150,14 +150,15 @@ HRESULT CChannel::TellOfChild(const SourceLocation& here, ECondition condition, 
 
 HRESULT CChannel::SetChildrenAddresses(BSTR deviceList, BSTR* changedList)
 {
-    return AnswerChannelCall(m_dtm, HERE, ECondition::SetChildrenAddresses, changedList, [&] {
+    constexpr const char* Name = "CChannel::SetChildrenAdresses"; // spelt like this in the log
+    return AnswerChannelCall(m_dtm, HERE_AS(Name), ECondition::SetChildrenAddresses, changedList, [&] {
         if (m_callback == nullptr)
-            throw CBaseException(HERE, ErrorCode::NotInitialized, {});
+            throw CBaseException(HERE_AS(Name), ErrorCode::NotInitialized, {});
         CDtmDeviceList devices;
         devices.LoadFromXML(_bstr_t::FromBstr(deviceList));
         m_callback->Callback_SetChildrenAddresses(m_channelId, devices);
         const _bstr_t text = devices.GetXML();
-        GetXMLLoader().Validate(u"CChannel::SetChildrenAdresses", text, true);
+        GetXMLLoader().Validate(Name, text, true);
         return text;
     });
 }
