@@ -241,6 +241,41 @@ TEST_F(DeviceAccessThreads, EndsUnderAWaitingRequest)
     });
 }
 
+// The worker that an abort wakes must not go on with a connection that is none any more.
+TEST_F(DeviceAccessThreads, AbortsUnderAWaitingRequest)
+{
+    SetFault("ReadRequest", EBusFault::Silent);
+    std::string failure;
+    bool isStillConnected = true;
+    Platform::Event hasFailed(Platform::EReset::Manual);
+    const auto worker = Platform::Thread::Start([&] {
+        CoInitialize();
+        access.Connect();
+        failure = FailureOf([&] { access.Read(5, 6); });
+        isStillConnected = access.IsConnected();
+        hasFailed.Set();
+        CoUninitialize();
+    });
+    for (bool isReading = false; !isReading;) {
+        parent.Run([&](CPositionerChannel& object) {
+            isReading = !object.requests.empty() && object.requests.back() == "ReadRequest 5/6";
+        });
+    }
+    std::unique_ptr<Platform::Thread> aborter;
+    parent.Run([&](CPositionerChannel&) {
+        aborter = Platform::Thread::Start([&] {
+            CoInitialize();
+            access.Abort();
+            CoUninitialize();
+        });
+        Platform::WaitForOne(hasFailed, LongWait); // the parent has not heard of the abort before
+    });
+    EXPECT_TRUE(WaitForSingleObjectWithMessageLoop(*aborter, LongWait));
+    EXPECT_TRUE(WaitForSingleObjectWithMessageLoop(*worker, LongWait));
+    EXPECT_EQ(Aborted, failure);
+    EXPECT_FALSE(isStillConnected);
+}
+
 TEST_F(DeviceAccessThreads, MayGoBeforeTheParentHasLetGoOfIt)
 {
     const ULONG locks = ModuleLocks;

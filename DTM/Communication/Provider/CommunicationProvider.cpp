@@ -171,15 +171,15 @@ void CCommunicationProvider::TransactionRequest(const _bstr_t& invokeId, const _
 void CCommunicationProvider::Abort(const _bstr_t& document)
 {
     const ComPtr<IFdtCommunication> parent = FetchParent();
+    CStateNotification notification;
     {
+        // All at once: whoever is woken must not use the old connection, and may open a new one already.
         const CAutoLock lock(m_lock);
         CheckRequest(HERE, ECondition::CommunicationAbort, EReference::Ignored, parent);
+        notification = Enter(EConnectionState::NotConnected, {});
         AbortAllPendingRequests();
     }
     parent->Abort(document.GetBSTR());
-    CStateNotification notification;
-    const CAutoLock lock(m_lock);
-    notification = Enter(EConnectionState::NotConnected, {});
 }
 
 _bstr_t CCommunicationProvider::GetSupportedProtocols()
@@ -228,7 +228,7 @@ EWaitResult CCommunicationProvider::WaitForResponse(
     answer.SetReference(invokeId);
     answer.SetKind(ERequestKind::Any);
     const EWaitResult result = m_responses.Wait(answer, static_cast<std::uint32_t>(milliseconds));
-    if (result != EWaitResult::Timeout || invokeId.empty())
+    if (result == EWaitResult::Found || invokeId.empty())
         return result;
     CStateNotification notification;
     const CAutoLock lock(m_lock);

@@ -51,7 +51,7 @@ public:
     void SequenceEnd() { RefuseSequence(HERE, ECondition::SequenceEnd); }
 
     // Waits for the answer to one request; -1 waits for ever. Found: the answer holds the response, or has failed when
-    // the request was aborted. After a time-out the request is forgotten and a half-done connect or disconnect undone.
+    // the request was aborted. Without an answer the request is forgotten and a half-done connect or disconnect undone.
     EWaitResult WaitForResponse(const _bstr_t& invokeId, CCommunicationRequest& answer, std::int32_t milliseconds);
     // Forgets all requests and answers; nobody is told.
     void ClearRequests();
