@@ -87,17 +87,16 @@ private:
     const ParseFailure m_failure;
 };
 
-// The namespaces that a document declares.
+// The namespaces that a document declares; only to be listed.
 class NamespaceList final : public ComObject<IXMLDOMSchemaCollection> {
 public:
-    NamespaceList(std::vector<_bstr_t> uris, IXMLDOMSchemaCollectionPtr schemas)
+    explicit NamespaceList(std::vector<_bstr_t> uris)
         : m_uris(std::move(uris))
-        , m_schemas(std::move(schemas))
     {
     }
 
     void add(const _bstr_t&, const _variant_t&) override { ThrowComError(E_NOTIMPL); }
-    IXMLDOMNodePtr get(const _bstr_t& uri) const override { return m_schemas ? m_schemas->get(uri) : nullptr; }
+    IXMLDOMNodePtr get(const _bstr_t&) const override { ThrowComError(E_NOTIMPL); }
     LONG length() const override { return static_cast<LONG>(m_uris.size()); }
     _bstr_t namespaceURI(LONG index) const override
     {
@@ -108,7 +107,6 @@ public:
 
 private:
     const std::vector<_bstr_t> m_uris;
-    const IXMLDOMSchemaCollectionPtr m_schemas;
 };
 
 void Require(bool condition)
@@ -396,7 +394,6 @@ void IXMLDOMDocument2::put_schemas(const IXMLDOMSchemaCollectionPtr& schemas)
 {
     ToDocument(*this).schemaCache = schemas;
 }
-IXMLDOMSchemaCollectionPtr IXMLDOMDocument2::schemas() const { return ToDocument(*this).schemaCache; }
 
 IXMLDOMSchemaCollectionPtr IXMLDOMDocument2::namespaces() const
 {
@@ -415,7 +412,7 @@ IXMLDOMSchemaCollectionPtr IXMLDOMDocument2::namespaces() const
             for (const Declaration& declaration : *node->declarations)
                 add(declaration.uri);
     }
-    return !uris.empty() ? MakeObject<NamespaceList>(std::move(uris), schemas()) : nullptr;
+    return !uris.empty() ? MakeObject<NamespaceList>(std::move(uris)) : nullptr;
 }
 
 void IXMLDOMDocument2::setProperty(const _bstr_t& property, const _variant_t& setting)

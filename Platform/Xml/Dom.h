@@ -156,7 +156,6 @@ public:
     // Accepted and without effect: nothing outside the document is ever read but the schemas set here.
     void put_resolveExternals(bool resolve);
     void put_schemas(const IXMLDOMSchemaCollectionPtr& schemas);
-    IXMLDOMSchemaCollectionPtr schemas() const;
     // The namespaces that the document uses; null when it uses none.
     IXMLDOMSchemaCollectionPtr namespaces() const;
     // "SelectionNamespaces": the prefixes that queries use, as xmlns declarations.
