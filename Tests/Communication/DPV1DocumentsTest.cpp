@@ -68,4 +68,6 @@ TEST(DPV1Documents, ReadsAnswers)
     answer.LoadXML(u"<FDT><CommunicationError xmlns='x-schema:FDTDataTypesSchema.xml' byteArray='1'/></FDT>");
     EXPECT_TRUE(answer.HasCommunicationError());
     EXPECT_EQ(FailureOf(answer, &CDPV1XMLExtractor::GetErrorCode), 545);
+    answer.LoadXML(u"<FDT><CommunicationError communicationError='timeout' errorCode=''/></FDT>");
+    EXPECT_TRUE(answer.HasCommunicationError());
 }

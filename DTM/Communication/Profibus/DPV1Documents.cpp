@@ -6,6 +6,7 @@
 #include "DTM/Foundation/ErrorTexts.h"
 #include "DTM/Foundation/FailureFrames.h"
 #include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/XMLUtilities.h"
 
 namespace {
 
@@ -102,6 +103,13 @@ IXMLDOMNodePtr CDPV1XMLExtractor::GetNode(const _bstr_t& query, bool isRequired)
 }
 
 bool CDPV1XMLExtractor::Contains(const _bstr_t& query) const { return GetNode(query, false) != nullptr; }
-bool CDPV1XMLExtractor::HasCommunicationError() const { return Contains(u"//fdt:CommunicationError"); }
+
+bool CDPV1XMLExtractor::HasCommunicationError() const
+{
+    // Also without the element's namespace: an error must never pass for the device's consent.
+    return Contains(u"//fdt:CommunicationError")
+        || !CXMLUtilities::GetNodeValue(m_document, u"//@communicationError").empty();
+}
+
 _bstr_t CDPV1XMLExtractor::GetByteArray() const { return GetNode(u"//@byteArray", true)->nodeTypedValue().ToText(); }
 _bstr_t CDPV1XMLExtractor::GetErrorCode() const { return GetNode(u"//@errorCode", true)->nodeTypedValue().ToText(); }
