@@ -24,10 +24,20 @@ public:
     _bstr_t TextWithoutFunction() const;
     operator _bstr_t() const { return Text(); }
 
+    // The log names only the file and line of a place that caught a foreign failure, unless the place asks for its name.
+    constexpr SourceLocation NamedInLog() const
+    {
+        SourceLocation named = *this;
+        named.m_isNamedInLog = true;
+        return named;
+    }
+    _bstr_t LogText() const { return m_isNamedInLog ? Text() : TextWithoutFunction(); }
+
 private:
     const char* m_function;
     const char* m_file;
     std::int32_t m_line;
+    bool m_isNamedInLog = false;
 };
 
 #define HERE SourceLocation(__PRETTY_FUNCTION__, __FILE__, __LINE__)

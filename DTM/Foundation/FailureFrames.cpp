@@ -38,17 +38,17 @@ void LogCurrentException(const _bstr_t& message, const SourceLocation& here) noe
         } catch (const CBaseException& error) {
             log(error.GetSource(), error.GetErrorText(), error.GetDescription());
         } catch (const _com_error& error) {
-            log(here.TextWithoutFunction(), u"COM exception", FormatComErrorReport(error));
+            log(here.LogText(), u"COM exception", FormatComErrorReport(error));
         } catch (const _bstr_t& text) {
-            log(here.TextWithoutFunction(), text, {});
+            log(here.LogText(), text, {});
         } catch (const std::exception& error) {
-            log(here.TextWithoutFunction(), u"C++ Exception", error.what());
+            log(here.LogText(), u"C++ Exception", error.what());
         } catch (const IBaseExceptionAdapter& error) {
             log(error.GetSource(),
                 u"IBaseExceptionAdapter Exception, ErrorCode=" + CConversions::ToString(error.GetErrorCode()),
                 error.GetDescription());
         } catch (...) {
-            log(here.TextWithoutFunction(), u"Unhandled Exception", {});
+            log(here.LogText(), u"Unhandled Exception", {});
         }
     } catch (...) {
     }

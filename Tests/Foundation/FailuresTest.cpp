@@ -71,6 +71,7 @@ TEST(SourceLocation, NamesFunctionFileAndLine)
     CTemplate<int>::Find(1, place);
     EXPECT_THAT(place.ToUtf8(), StartsWith((u"CTemplate::Find" + file).ToUtf8()));
     EXPECT_THAT(SourceLocation("void f()", "a", 7).TextWithoutFunction().ToUtf8(), " (a:7)");
+    EXPECT_THAT(SourceLocation("void f()", "a", 7).NamedInLog().LogText().ToUtf8(), "f (a:7)");
 }
 
 TEST(FailureFrames, TurnWhateverWasThrownIntoOneKind)

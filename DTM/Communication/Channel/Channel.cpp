@@ -124,7 +124,7 @@ HRESULT CChannel::SetParameterXML(BSTR document)
     IsChannelProtected(&isProtected);
     if (FromVariantBool(isProtected))
         return ToResult(ErrorCode::ChannelProtected);
-    const bool isTaken = LogFailureOf(m_dtm.GetTag(), HERE, [&] {
+    const bool isTaken = LogFailureOf(m_dtm.GetTag(), HERE.NamedInLog(), [&] {
         const IXMLDOMDocument2Ptr parameters = LoadChannelParameters(_bstr_t::FromBstr(document), false);
         StoreProperties(parameters);
         m_parameters = parameters;
@@ -200,7 +200,7 @@ HRESULT CChannel::GetSupportedProtocolsXML(BSTR* protocols)
     return AnswerChannelCall(m_dtm, HERE, {}, protocols, [&] {
         const _bstr_t text = m_protocols->xml();
         const SourceLocation here = HERE;
-        LogFailureOf(m_dtm.GetTag(), here, [&] { GetXMLLoader().Validate(here, text, true); });
+        LogFailureOf(m_dtm.GetTag(), here.NamedInLog(), [&] { GetXMLLoader().Validate(here, text, true); });
         return text;
     });
 }

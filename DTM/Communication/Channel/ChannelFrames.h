@@ -13,7 +13,7 @@ template <class Body>
 HRESULT RunChannelCall(
     const CDTMBase& dtm, const SourceLocation& here, std::optional<ECondition> condition, const Body& body)
 {
-    LogFailureOf(dtm.GetTag(), here, [&] {
+    LogFailureOf(dtm.GetTag(), here.NamedInLog(), [&] {
         if (condition)
             dtm.VerifyCondition(*condition);
         body();

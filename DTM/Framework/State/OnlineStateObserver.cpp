@@ -102,7 +102,7 @@ void COnlineStateObserver::UseIDtmEvents2(EDtmState previous, EDtmState current,
 
 template <class Events, class Call> void COnlineStateObserver::SendToFrame(const SourceLocation& here, const Call& call)
 {
-    LogFailureOf(m_status->GetTag(), here, [&] {
+    LogFailureOf(m_status->GetTag(), here.NamedInLog(), [&] {
         const ComPtr<Events> events = m_containerServices->GetFrameInterface();
         const HRESULT result = events ? call(*events) : E_FAIL;
         if (FAILED(result))
@@ -115,7 +115,7 @@ _bstr_t COnlineStateObserver::MakeTransitionDocument(
 {
     IXMLDOMNodePtr error;
     if (!accompanyingText.empty()) {
-        LogFailureOf(m_status->GetTag(), HERE, [&] {
+        LogFailureOf(m_status->GetTag(), HERE.NamedInLog(), [&] {
             error = GetXMLLoader()
                         .LoadFromString(accompanyingText, false, GetFdtNamespaceManager())
                         ->selectSingleNode(u"//fdt:CommunicationError");
