@@ -1,0 +1,45 @@
+#include "DTM/Documents/FdtElements.h"
+#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/XMLLoader.h"
+#include "DeviceModel/Services/BrandingManager.h"
+#include "DeviceModel/Services/ModulePaths.h"
+
+#include <gtest/gtest.h>
+
+#include <regex>
+
+namespace {
+
+std::vector<std::string> GetPlaceholders(const _bstr_t& text)
+{
+    const std::string ansi = text.ToAnsi();
+    const std::regex placeholder("%.");
+    return { std::sregex_token_iterator(ansi.begin(), ansi.end(), placeholder), {} };
+}
+
+}
+
+TEST(DtmFiles, HoldEveryTextInEveryLanguageThatTheDtmOffers)
+{
+    const _bstr_t path = MakeAbsolutePath(u"NLS\\Language.xml");
+    CLanguageSupportImpl english;
+    english.SetLanguageFromFile(path, u"1033", false);
+    const std::vector<IXMLDOMNodePtr> keys
+        = SelectNodes(GetXMLLoader().LoadFromFile(path, false, GetNullNamespaceManager()), u"//text/@key");
+    EXPECT_FALSE(keys.empty());
+
+    CBrandingManager branding;
+    ASSERT_TRUE(branding.Initialize(u"XML\\DTMInfo.xml"));
+    const std::vector<IXMLDOMNodePtr> languages
+        = SelectNodes(branding.GetDTMInformation(), u".//fdt:SupportedLanguages/fdt:LanguageId/@languageId");
+    EXPECT_EQ(languages.size(), 2U);
+    for (const IXMLDOMNodePtr& language : languages) {
+        CLanguageSupportImpl texts;
+        texts.SetLanguageFromFile(path, language->text(), false);
+        for (const IXMLDOMNodePtr& key : keys) {
+            EXPECT_TRUE(texts.HasText(key->text())) << key->text();
+            EXPECT_EQ(GetPlaceholders(texts.GetText(key->text())), GetPlaceholders(english.GetText(key->text())))
+                << key->text();
+        }
+    }
+}
