@@ -24,7 +24,8 @@ public:
     _bstr_t TextWithoutFunction() const;
     operator _bstr_t() const { return Text(); }
 
-    // The log names only the file and line of a place that caught a foreign failure, unless the place asks for its name.
+    // The log names only the file and line of a place that caught a foreign failure, unless the place asks for its
+    // name.
     constexpr SourceLocation NamedInLog() const
     {
         SourceLocation named = *this;

@@ -17,8 +17,7 @@ class CChannelCallbackBase;
 class CDTMBase;
 class IChannelCommunicationHandler;
 
-enum class EDtmState : std::int32_t
-{
+enum class EDtmState : std::int32_t {
     Up = 0,
     NewCreated = 1,
     NewEnabled = 2,
@@ -34,8 +33,7 @@ enum class EDtmState : std::int32_t
 };
 
 // Numbered calls into the DTM, checked against its state; the table is in DTMStateMachine.cpp.
-enum class ECondition : std::int32_t
-{
+enum class ECondition : std::int32_t {
     PersistInitNew = 0,
     PersistLoad = 1,
     PersistSave = 2,
@@ -97,8 +95,7 @@ enum class ECondition : std::int32_t
 };
 
 // Numbered calls from the DTM into the frame; which states allow them depends on the frame's FDT version.
-enum class EFrameCall : std::int32_t
-{
+enum class EFrameCall : std::int32_t {
     GetXMLSchemaPath = 0,
     LockDataSet = 1,
     SaveRequest = 2,
@@ -131,18 +128,13 @@ enum class EFrameCall : std::int32_t
     InstanceDataAccessEvents = 29
 };
 
-enum class EFdtVersion : std::int32_t
-{
-    Fdt_1_2 = 0,
-    Fdt_1_2_1 = 1
-};
+enum class EFdtVersion : std::int32_t { Fdt_1_2 = 0, Fdt_1_2_1 = 1 };
 
 // A change of state that the observers have not heard of yet: they are told when it is dropped, if not sooner.
 using CStateNotification = std::shared_ptr<void>;
 
 // The DTM's state, flags and identity. Any thread.
-class IDTMStatus
-{
+class IDTMStatus {
 public:
     virtual ~IDTMStatus() = default;
 
@@ -176,8 +168,7 @@ public:
 };
 
 // Tells the frame. Any thread; a frame without the interface concerned hears nothing.
-class IDTMNotification
-{
+class IDTMNotification {
 public:
     virtual ~IDTMNotification() = default;
 
@@ -213,8 +204,7 @@ public:
 };
 
 // Asks the frame. Any thread.
-class IContainerServices
-{
+class IContainerServices {
 public:
     virtual ~IContainerServices() = default;
 
@@ -225,7 +215,8 @@ public:
     virtual ComPtr<IUnknown> GetDTMForSystemTag(const _bstr_t& systemTag) = 0;
     virtual bool ReleaseDTMForSystemTag(const _bstr_t& systemTag) = 0;
     virtual bool IsProtocolRequired(const _bstr_t& systemTag, const _bstr_t& protocolId) = 0;
-    virtual void GetLinkedDTMs(const _bstr_t& systemTag, const _bstr_t& channelPath, std::vector<_bstr_t>& systemTags) = 0;
+    virtual void GetLinkedDTMs(const _bstr_t& systemTag, const _bstr_t& channelPath, std::vector<_bstr_t>& systemTags)
+        = 0;
     virtual _bstr_t UserDialog(const _bstr_t& userMessage) = 0;
     virtual ComPtr<IFdtContainer> GetFrameInterface() = 0;
     virtual void GetChildren(const _bstr_t& channelName, std::vector<_bstr_t>& systemTags) = 0;
@@ -234,8 +225,7 @@ public:
 };
 
 // The frame's interfaces, fetched anew for the calling thread; null when the frame lacks one.
-class IFdtInterfaceAccess
-{
+class IFdtInterfaceAccess {
 public:
     virtual ~IFdtInterfaceAccess() = default;
 
@@ -248,22 +238,21 @@ public:
 };
 
 // The DTM's channels, by their identifiers. The frame's thread.
-class IChannelAdministration
-{
+class IChannelAdministration {
 public:
     virtual ~IChannelAdministration() = default;
 
     virtual void AddChannel(const _bstr_t& channelId, const ComPtr<IUnknown>& channel) = 0;
     // The arguments are those of CChannel. Null without a DTM.
     virtual ComPtr<IFdtChannel> CreateChannel(std::uint32_t flags, CDTMBase* dtm, IChannelCommunicationHandler* handler,
-        CChannelCallbackBase* callback, std::int32_t context) = 0;
+        CChannelCallbackBase* callback, std::int32_t context)
+        = 0;
     virtual ComPtr<IFdtChannelCollection> GetChannelCollection() = 0;
     virtual void RemoveAllChannels() = 0;
 };
 
 // What the framework asks of the device's own core. The defaults are those of a DTM without a device.
-class IDTMBaseCallback
-{
+class IDTMBaseCallback {
 public:
     virtual ~IDTMBaseCallback() = default;
 
@@ -282,7 +271,8 @@ public:
     virtual bool Callback_PrepareToRelease() = 0;
     virtual bool Callback_PrepareToDelete() = 0;
     virtual bool Callback_InvokeFunctionRequest(
-        std::int32_t functionId, const _bstr_t& invokeId, const _bstr_t& unused, bool& isHandled) = 0;
+        std::int32_t functionId, const _bstr_t& invokeId, const _bstr_t& unused, bool& isHandled)
+        = 0;
     virtual void Callback_FillParameters(CDTMParameterDocumentImpl& document) = 0;
     virtual bool Callback_SetParameters(CDTMParameterDocumentImpl& document) = 0;
     virtual void Callback_OnStatusChanged(std::int32_t event) = 0;
@@ -291,12 +281,12 @@ public:
     virtual bool Callback_SetItem(const _bstr_t& name, const _variant_t& value) = 0;
     virtual void Callback_OnChildParameterChanged(const _bstr_t& text) = 0;
     virtual _bstr_t Callback_GetDeviceIdentificationInformation(
-        const CDeviceType& deviceType, const _bstr_t& protocolId) = 0;
+        const CDeviceType& deviceType, const _bstr_t& protocolId)
+        = 0;
 };
 
 // Hears of state changes, on the thread that made them. Must not register or unregister observers meanwhile.
-class IStateObserver
-{
+class IStateObserver {
 public:
     virtual ~IStateObserver() = default;
 
@@ -304,8 +294,7 @@ public:
 };
 
 // An object that is stored in the data set.
-class IPersistence
-{
+class IPersistence {
 public:
     virtual ~IPersistence() = default;
 

@@ -10,7 +10,7 @@
 
 // The living objects of this library, so that it is not unloaded under them: each library has a count of its own, and
 // DllCanUnloadNow answers by it. A thread that runs the library's code may hold a lock too.
-inline std::atomic<ULONG> ModuleLocks{ 0 };
+inline std::atomic<ULONG> ModuleLocks { 0 };
 inline void LockModule() { ++ModuleLocks; }
 inline void UnlockModule() { --ModuleLocks; }
 inline bool IsModuleLocked() { return ModuleLocks != 0; }
@@ -18,14 +18,10 @@ inline bool IsModuleLocked() { return ModuleLocks != 0; }
 namespace ComDetail {
 
 // Answers the four slots of a dual interface; an interface without them passes through.
-template <class Interface, bool IsDual = std::is_base_of_v<IDispatch, Interface>>
-struct Part : Interface
-{
+template <class Interface, bool IsDual = std::is_base_of_v<IDispatch, Interface>> struct Part : Interface {
 };
 
-template <class Interface>
-struct Part<Interface, true> : Interface
-{
+template <class Interface> struct Part<Interface, true> : Interface {
     HRESULT GetTypeInfoCount(ULONG* count) final
     {
         if (count == nullptr)
@@ -45,9 +41,7 @@ struct Part<Interface, true> : Interface
 //
 //     class CSink final : public ComObject<IFdtCommunicationEvents, IFdtCommunicationEvents2> { ... };
 //     ComPtr<CSink> sink = MakeObject<CSink>(queue);
-template <class... Interfaces>
-class ComObject : public ComDetail::Part<Interfaces>...
-{
+template <class... Interfaces> class ComObject : public ComDetail::Part<Interfaces>... {
 public:
     ComObject(const ComObject&) = delete;
     ComObject& operator=(const ComObject&) = delete;
@@ -88,7 +82,8 @@ protected:
         void* found = nullptr;
         if (iid == IUnknown::Iid)
             return static_cast<ComDetail::Part<std::tuple_element_t<0, std::tuple<Interfaces...>>>*>(this);
-        ((found == nullptr && (iid == Interfaces::Iid || (iid == IDispatch::Iid && std::is_base_of_v<IDispatch, Interfaces>))
+        ((found == nullptr
+                     && (iid == Interfaces::Iid || (iid == IDispatch::Iid && std::is_base_of_v<IDispatch, Interfaces>))
                  ? found = static_cast<Interfaces*>(static_cast<ComDetail::Part<Interfaces>*>(this))
                  : nullptr),
             ...);
@@ -96,11 +91,10 @@ protected:
     }
 
 private:
-    std::atomic<ULONG> m_references{ 0 };
+    std::atomic<ULONG> m_references { 0 };
 };
 
-template <class Object, class... Arguments>
-ComPtr<Object> MakeObject(Arguments&&... arguments)
+template <class Object, class... Arguments> ComPtr<Object> MakeObject(Arguments&&... arguments)
 {
     return ComPtr<Object>(new Object(std::forward<Arguments>(arguments)...));
 }

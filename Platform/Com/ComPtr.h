@@ -11,9 +11,7 @@
 [[noreturn]] Y6_EXPORT void ThrowComError(HRESULT result);
 
 // A counted reference. Access through a null pointer throws _com_error (E_POINTER): callers rely on catching it.
-template <class Interface>
-class ComPtr
-{
+template <class Interface> class ComPtr {
 public:
     ComPtr() noexcept = default;
     ComPtr(std::nullptr_t) noexcept { }
@@ -34,8 +32,7 @@ public:
     // From another interface: converted in place where C++ allows it, else asked for. An object that does not have this
     // interface gives null; any other failure is thrown.
     template <class Other>
-        requires(!std::is_same_v<Other, Interface>)
-    ComPtr(const ComPtr<Other>& other)
+    requires(!std::is_same_v<Other, Interface>) ComPtr(const ComPtr<Other>& other)
     {
         if constexpr (std::is_convertible_v<Other*, Interface*> && !std::is_same_v<Interface, IUnknown>) {
             *this = ComPtr(static_cast<Interface*>(other.Get()));
@@ -101,15 +98,13 @@ private:
 };
 
 // A raw pointer asked for another interface; null when it has none.
-template <class Interface, class Other>
-ComPtr<Interface> QueryAs(Other* object)
+template <class Interface, class Other> ComPtr<Interface> QueryAs(Other* object)
 {
     return ComPtr<Interface>(ComPtr<IUnknown>(ComPtr<Other>(object)));
 }
 
 // Two pointers to one component, whatever interfaces they are.
-template <class Left, class Right>
-bool IsSameObject(const ComPtr<Left>& left, const ComPtr<Right>& right)
+template <class Left, class Right> bool IsSameObject(const ComPtr<Left>& left, const ComPtr<Right>& right)
 {
     return ComPtr<IUnknown>(left) == ComPtr<IUnknown>(right);
 }

@@ -4,8 +4,7 @@
 
 // What the channel objects of a DTM offer.
 
-struct Y6_EXPORT IFdtChannel : IDispatch
-{
+struct Y6_EXPORT IFdtChannel : IDispatch {
     static constexpr GUID Iid = "036d1488-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT GetChannelPath(BSTR* path) = 0;
@@ -16,8 +15,7 @@ protected:
     ~IFdtChannel() = default;
 };
 
-struct Y6_EXPORT IFdtChannelSubTopology : IDispatch
-{
+struct Y6_EXPORT IFdtChannelSubTopology : IDispatch {
     static constexpr GUID Iid = "036d1484-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT ScanRequest(BSTR invokeId, VARIANT_BOOL* result) = 0;
@@ -30,8 +28,7 @@ protected:
     ~IFdtChannelSubTopology() = default;
 };
 
-struct Y6_EXPORT IFdtChannelSubTopology2 : IDispatch
-{
+struct Y6_EXPORT IFdtChannelSubTopology2 : IDispatch {
     static constexpr GUID Iid = "6359fbf1-d373-4202-90e8-e696c37739d4"_guid;
 
     virtual HRESULT SetChildrenAddresses(BSTR deviceList, BSTR* changedList) = 0;
@@ -40,8 +37,7 @@ protected:
     ~IFdtChannelSubTopology2() = default;
 };
 
-struct Y6_EXPORT IFdtChannelScan : IDispatch
-{
+struct Y6_EXPORT IFdtChannelScan : IDispatch {
     static constexpr GUID Iid = "64a4310d-f9ee-411d-b4f9-51d3360df359"_guid;
 
     virtual HRESULT ScanRequest(BSTR invokeId, BSTR request, VARIANT_BOOL* result) = 0;
@@ -51,8 +47,7 @@ protected:
     ~IFdtChannelScan() = default;
 };
 
-struct Y6_EXPORT IFdtFunctionBlockData : IDispatch
-{
+struct Y6_EXPORT IFdtFunctionBlockData : IDispatch {
     static constexpr GUID Iid = "036d1475-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT SelectFunctionBlock(BSTR functionBlock, VARIANT_BOOL* result) = 0;
@@ -63,8 +58,7 @@ protected:
 };
 
 // The DTM's own way into its channels; its definition comes with the channel dictionary.
-struct Y6_EXPORT IChannelConfiguration : IDispatch
-{
+struct Y6_EXPORT IChannelConfiguration : IDispatch {
     static constexpr GUID Iid = "1fdca682-bc31-4637-8a27-a7a143d008e4"_guid;
 
     virtual HRESULT SetParameterXML(BSTR document) = 0;

@@ -2,11 +2,11 @@
 
 #include "Platform/Com/Unknown.h"
 
-// Between the DTM and its user-interface controls. Numbers are 32 bits wide, out texts are new ones that the caller frees.
+// Between the DTM and its user-interface controls. Numbers are 32 bits wide, out texts are new ones that the caller
+// frees.
 
 // Carried by a control: a notification of the DTM. The data is a text.
-struct Y6_EXPORT IUpdateUI : IDispatch
-{
+struct Y6_EXPORT IUpdateUI : IDispatch {
     static constexpr GUID Iid = "b8464836-297a-4ad8-9862-e5a5b78fbb18"_guid;
 
     virtual HRESULT UpdateUI(LONG kind, VARIANT data) = 0;
@@ -16,8 +16,7 @@ protected:
 };
 
 // Carried by a control: how the frame binds it to its DTM.
-struct Y6_EXPORT IDtmActiveXControl : IDispatch
-{
+struct Y6_EXPORT IDtmActiveXControl : IDispatch {
     static constexpr GUID Iid = "036d1486-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT Init(BSTR invokeId, IDispatch* dtm, BSTR functionCall, VARIANT_BOOL* result) = 0;
@@ -27,8 +26,7 @@ protected:
     ~IDtmActiveXControl() = default;
 };
 
-struct Y6_EXPORT IDTMBaseServices : IDispatch
-{
+struct Y6_EXPORT IDTMBaseServices : IDispatch {
     static constexpr GUID Iid = "70ebb744-50d3-41de-a132-2e4a967d6b4a"_guid;
 
     virtual HRESULT CloseRequest(BSTR invokeId) = 0;
@@ -39,26 +37,28 @@ struct Y6_EXPORT IDTMBaseServices : IDispatch
     virtual HRESULT GetDTMInfo(BSTR* document) = 0;
     virtual HRESULT GetItem(BSTR name, VARIANT* value) = 0;
     virtual HRESULT SetItem(BSTR name, VARIANT value, VARIANT_BOOL* isAccepted) = 0;
-    virtual HRESULT RegisterActiveXControl(BSTR progId, BSTR invokeId, IUnknown* control, VARIANT_BOOL lockDataSet, VARIANT_BOOL* result) = 0;
+    virtual HRESULT RegisterActiveXControl(
+        BSTR progId, BSTR invokeId, IUnknown* control, VARIANT_BOOL lockDataSet, VARIANT_BOOL* result)
+        = 0;
     virtual HRESULT UnregisterActiveXControl(BSTR invokeId, VARIANT_BOOL unlockDataSet, VARIANT_BOOL* result) = 0;
 
 protected:
     ~IDTMBaseServices() = default;
 };
 
-struct Y6_EXPORT IUserInteraction : IDispatch
-{
+struct Y6_EXPORT IUserInteraction : IDispatch {
     static constexpr GUID Iid = "784ad341-6d8d-40be-8d35-60954412b711"_guid;
 
     virtual HRESULT ShowMessage(LONG messageType, BSTR title, BSTR message) = 0;
-    virtual HRESULT ShowDialog(LONG messageType, BSTR title, BSTR message, LONG buttons, LONG defaultButton, LONG* answer) = 0;
+    virtual HRESULT ShowDialog(
+        LONG messageType, BSTR title, BSTR message, LONG buttons, LONG defaultButton, LONG* answer)
+        = 0;
 
 protected:
     ~IUserInteraction() = default;
 };
 
-struct Y6_EXPORT IParameterAccess : IDispatch
-{
+struct Y6_EXPORT IParameterAccess : IDispatch {
     static constexpr GUID Iid = "da3367b7-d428-4ec1-b193-ade5705dcc33"_guid;
 
     virtual HRESULT GetLayoutDescription(BSTR progId, LONG dataSource, BSTR* layout) = 0;
@@ -66,8 +66,12 @@ struct Y6_EXPORT IParameterAccess : IDispatch
     virtual HRESULT GetViewData(LONG dataSource, BSTR view, BSTR* viewData) = 0;
     virtual HRESULT GetControlData(LONG dataSource, LONG parameterId, LONG* parameterType, BSTR* controlData) = 0;
     virtual HRESULT SetEngineeringValue(LONG dataSource, LONG parameterId, BSTR value, VARIANT* errorText) = 0;
-    virtual HRESULT RequestParameterRead(LONG dataSource, BSTR context, LONG parameterId, VARIANT_BOOL isUrgent, VARIANT_BOOL* unused) = 0;
-    virtual HRESULT RequestParameterWrite(LONG dataSource, BSTR context, LONG parameterId, VARIANT_BOOL isUrgent, VARIANT_BOOL* unused) = 0;
+    virtual HRESULT RequestParameterRead(
+        LONG dataSource, BSTR context, LONG parameterId, VARIANT_BOOL isUrgent, VARIANT_BOOL* unused)
+        = 0;
+    virtual HRESULT RequestParameterWrite(
+        LONG dataSource, BSTR context, LONG parameterId, VARIANT_BOOL isUrgent, VARIANT_BOOL* unused)
+        = 0;
     virtual HRESULT CancelParameterReads(BSTR context, VARIANT_BOOL all, VARIANT_BOOL* isDone) = 0;
     virtual HRESULT CancelParameterWrites(BSTR context, VARIANT_BOOL all, VARIANT_BOOL* isDone) = 0;
     virtual HRESULT ManageEditSession(LONG dataSource, LONG requestCode, BSTR data, VARIANT_BOOL* isAccepted) = 0;
@@ -78,8 +82,7 @@ protected:
     ~IParameterAccess() = default;
 };
 
-struct Y6_EXPORT IMethodInteraction : IDispatch
-{
+struct Y6_EXPORT IMethodInteraction : IDispatch {
     static constexpr GUID Iid = "71cbceda-2813-4b89-a42a-5c6a45a381af"_guid;
 
     virtual HRESULT StartMethod(BSTR data, BSTR methodName, VARIANT_BOOL* isQueued) = 0;
@@ -90,8 +93,7 @@ protected:
     ~IMethodInteraction() = default;
 };
 
-struct Y6_EXPORT IBasicDTMProfibusDPV0Access : IDispatch
-{
+struct Y6_EXPORT IBasicDTMProfibusDPV0Access : IDispatch {
     static constexpr GUID Iid = "cff37f20-9061-4ff5-971f-955ca38f536a"_guid;
 
     virtual HRESULT GetDPV0Configuration(BSTR* configuration) = 0;
@@ -102,8 +104,7 @@ protected:
     ~IBasicDTMProfibusDPV0Access() = default;
 };
 
-struct Y6_EXPORT IObserveUIAccess : IDispatch
-{
+struct Y6_EXPORT IObserveUIAccess : IDispatch {
     static constexpr GUID Iid = "e8647fb8-7acd-4bab-ab1d-3d625a3c2be0"_guid;
 
     virtual HRESULT GetObserveUIParams(BSTR* parameters) = 0;

@@ -7,8 +7,7 @@
 
 // What a DTM offers its frame. Documents are XML texts; out texts are new ones that the caller frees.
 
-struct Y6_EXPORT IDtm : IDispatch
-{
+struct Y6_EXPORT IDtm : IDispatch {
     static constexpr GUID Iid = "036d1481-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT Environment(BSTR systemTag, IFdtContainer* container, VARIANT_BOOL* result) = 0;
@@ -28,8 +27,7 @@ protected:
     ~IDtm() = default;
 };
 
-struct Y6_EXPORT IDtm2 : IDispatch
-{
+struct Y6_EXPORT IDtm2 : IDispatch {
     static constexpr GUID Iid = "51e1f44b-d6a1-423d-b11f-ad38ede78047"_guid;
 
     virtual HRESULT Environment2(BSTR systemTag, IFdtContainer* container, BSTR frameVersion, VARIANT_BOOL* result) = 0;
@@ -39,8 +37,7 @@ protected:
     ~IDtm2() = default;
 };
 
-struct Y6_EXPORT IDtmActiveXInformation : IDispatch
-{
+struct Y6_EXPORT IDtmActiveXInformation : IDispatch {
     static constexpr GUID Iid = "036d1480-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT GetActiveXGuid(BSTR functionCall, BSTR* classId) = 0;
@@ -50,8 +47,7 @@ protected:
     ~IDtmActiveXInformation() = default;
 };
 
-struct Y6_EXPORT IDtmInformation : IDispatch
-{
+struct Y6_EXPORT IDtmInformation : IDispatch {
     static constexpr GUID Iid = "036d147f-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT GetInformation(BSTR* document) = 0;
@@ -60,8 +56,7 @@ protected:
     ~IDtmInformation() = default;
 };
 
-struct Y6_EXPORT IDtmInformation2 : IDispatch
-{
+struct Y6_EXPORT IDtmInformation2 : IDispatch {
     static constexpr GUID Iid = "c2934cc6-b72d-4611-890f-1c6531d1f8eb"_guid;
 
     virtual HRESULT GetDeviceIdentificationInformation(BSTR deviceType, BSTR protocolId, BSTR* document) = 0;
@@ -70,8 +65,7 @@ protected:
     ~IDtmInformation2() = default;
 };
 
-struct Y6_EXPORT IDtmParameter : IDispatch
-{
+struct Y6_EXPORT IDtmParameter : IDispatch {
     static constexpr GUID Iid = "036d147d-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT GetParameters(BSTR parameterPath, BSTR* document) = 0;
@@ -81,8 +75,7 @@ protected:
     ~IDtmParameter() = default;
 };
 
-struct Y6_EXPORT IFdtEvents : IDispatch
-{
+struct Y6_EXPORT IFdtEvents : IDispatch {
     static constexpr GUID Iid = "036d1478-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT OnChildParameterChanged(BSTR systemTag) = 0;
@@ -94,8 +87,7 @@ protected:
     ~IFdtEvents() = default;
 };
 
-struct Y6_EXPORT IDtmChannel : IDispatch
-{
+struct Y6_EXPORT IDtmChannel : IDispatch {
     static constexpr GUID Iid = "036d1489-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT GetChannels(IFdtChannelCollection** channels) = 0;
@@ -104,8 +96,7 @@ protected:
     ~IDtmChannel() = default;
 };
 
-struct Y6_EXPORT IDtmOnlineParameter : IDispatch
-{
+struct Y6_EXPORT IDtmOnlineParameter : IDispatch {
     static constexpr GUID Iid = "036d1483-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT CancelAction(BSTR invokeId, VARIANT_BOOL* result) = 0;
@@ -116,8 +107,7 @@ protected:
     ~IDtmOnlineParameter() = default;
 };
 
-struct Y6_EXPORT IDtmDocumentation : IDispatch
-{
+struct Y6_EXPORT IDtmDocumentation : IDispatch {
     static constexpr GUID Iid = "036d147c-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT GetDocumentation(BSTR functionCall, BSTR* document) = 0;

@@ -4,8 +4,7 @@
 
 // What a frame application offers its DTMs. The container answers for all of them; only IFdtContainer is certain.
 
-struct Y6_EXPORT IFdtContainer : IDispatch
-{
+struct Y6_EXPORT IFdtContainer : IDispatch {
     static constexpr GUID Iid = "036d1487-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT SaveRequest(BSTR systemTag, VARIANT_BOOL* result) = 0;
@@ -17,8 +16,7 @@ protected:
     ~IFdtContainer() = default;
 };
 
-struct Y6_EXPORT IDtmEvents : IDispatch
-{
+struct Y6_EXPORT IDtmEvents : IDispatch {
     static constexpr GUID Iid = "f15ba42e-bbf1-42ed-8009-7f664a002cfb"_guid;
 
     virtual HRESULT OnParameterChanged(BSTR systemTag, BSTR parameter) = 0;
@@ -41,8 +39,7 @@ protected:
     ~IDtmEvents() = default;
 };
 
-struct Y6_EXPORT IDtmEvents2 : IDispatch
-{
+struct Y6_EXPORT IDtmEvents2 : IDispatch {
     static constexpr GUID Iid = "494ffd2b-6e58-4e42-80db-85ebdf6e2cf5"_guid;
 
     virtual HRESULT OnStateChanged(BSTR systemTag, BSTR stateTransition) = 0;
@@ -51,8 +48,7 @@ protected:
     ~IDtmEvents2() = default;
 };
 
-struct Y6_EXPORT IDtmAuditTrailEvents : IDispatch
-{
+struct Y6_EXPORT IDtmAuditTrailEvents : IDispatch {
     static constexpr GUID Iid = "036d1479-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT OnStartTransaction(BSTR systemTag, VARIANT_BOOL* result) = 0;
@@ -63,8 +59,7 @@ protected:
     ~IDtmAuditTrailEvents() = default;
 };
 
-struct Y6_EXPORT IFdtActiveX : IDispatch
-{
+struct Y6_EXPORT IFdtActiveX : IDispatch {
     static constexpr GUID Iid = "5959f485-2c51-4a55-80a7-dd3c45d8baf2"_guid;
 
     virtual HRESULT OpenActiveXControlRequest(BSTR systemTag, BSTR functionCall, VARIANT_BOOL* result) = 0;
@@ -75,8 +70,7 @@ protected:
 };
 
 // Answers when the user has.
-struct Y6_EXPORT IFdtDialog : IDispatch
-{
+struct Y6_EXPORT IFdtDialog : IDispatch {
     static constexpr GUID Iid = "15c19931-6161-11d4-a0a9-005004011a04"_guid;
 
     virtual HRESULT UserDialog(BSTR systemTag, BSTR userMessage, BSTR* answer) = 0;
@@ -85,8 +79,7 @@ protected:
     ~IFdtDialog() = default;
 };
 
-struct Y6_EXPORT IFdtTopology : IDispatch
-{
+struct Y6_EXPORT IFdtTopology : IDispatch {
     static constexpr GUID Iid = "036d147a-387b-11d4-86e1-00e0987270b9"_guid;
 
     virtual HRESULT GetParentNodes(BSTR systemTag, BSTR* parents) = 0;
@@ -103,8 +96,7 @@ protected:
 };
 
 // For scan answers that are no topology scan document.
-struct Y6_EXPORT IFdtScanEvents : IDispatch
-{
+struct Y6_EXPORT IFdtScanEvents : IDispatch {
     static constexpr GUID Iid = "515590b9-5177-474a-9310-708a3e785b2b"_guid;
 
     virtual HRESULT OnScanResponse(BSTR invokeId, BSTR response) = 0;
@@ -114,8 +106,7 @@ protected:
 };
 
 // Offered by one kind of frame.
-struct Y6_EXPORT IFdtExplorer : IDispatch
-{
+struct Y6_EXPORT IFdtExplorer : IDispatch {
     static constexpr GUID Iid = "2357691c-e69a-4e0a-a8aa-eb7f1d080cef"_guid;
 
     virtual HRESULT ExplorerCall1(BSTR first, BSTR second) = 0;

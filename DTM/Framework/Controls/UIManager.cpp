@@ -30,8 +30,8 @@ void CUIManager::Shutdown()
     }
     m_notifications.RemoveIf([](const Notification&) { return true; });
     CloseAll();
-    // The notification under way may be what this call comes from: a control that shows a message, and a user who closes
-    // the project meanwhile.
+    // The notification under way may be what this call comes from: a control that shows a message, and a user who
+    // closes the project meanwhile.
     m_notifications.Stop(false, LongestWait);
 }
 
