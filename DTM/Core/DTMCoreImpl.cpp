@@ -106,7 +106,7 @@ void CDTMCoreImpl::Callback_SetLanguage(const _bstr_t& language)
     }
     SignalFunctionChanged();
     if (isChanged)
-        GetUIManager().BroadcastNotification(1, u"<DTMInfo languageChanged='1'/>");
+        GetUIManager().BroadcastNotification(ControlUpdate::StatusChanged, u"<DTMInfo languageChanged='1'/>");
 }
 
 bool CDTMCoreImpl::Callback_IsDeviceTypeSupported(const CDeviceType& deviceType)

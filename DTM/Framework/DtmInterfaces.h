@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Fdt/Channel.h"
+#include "Platform/Fdt/Controls.h"
 #include "Platform/Fdt/Dtm.h"
 #include "Platform/Xml/Dom.h"
 
@@ -198,7 +199,7 @@ class IUINotification {
 public:
     virtual ~IUINotification() = default;
 
-    // The kinds are listed at IUpdateUI's receivers. Only the first control of a ProgID is notified.
+    // A kind of ControlUpdate. Only the first control of a ProgID is notified.
     virtual void NotifyControl(const _bstr_t& progId, std::int32_t kind, const _bstr_t& data) = 0;
     virtual void BroadcastNotification(std::int32_t kind, const _bstr_t& data) = 0;
 };

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr std::int32_t MethodFinishedNotification = 5001;
 constexpr std::size_t MaximumAbortMethods = 20;
 
 }
@@ -126,7 +125,7 @@ void CMethodBase::EndRun()
     }
     if (m_caller == nullptr && !m_notificationTarget.empty())
         LogFailureOf(m_name, HERE,
-            [&] { m_environment.controls.NotifyControl(m_notificationTarget, MethodFinishedNotification, {}); });
+            [&] { m_environment.controls.NotifyControl(m_notificationTarget, ControlUpdate::MethodFinished, {}); });
 }
 
 _bstr_t CMethodBase::Run(const _bstr_t& argument, bool isAbortMethod)

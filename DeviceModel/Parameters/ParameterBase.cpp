@@ -2,6 +2,7 @@
 
 #include "DTM/Foundation/LanguageSupport.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
+#include "Platform/Fdt/Controls.h"
 
 #include <chrono>
 #include <stdexcept>
@@ -34,7 +35,7 @@ std::int64_t CParameterBase::GetCurrentTimeStamp()
 void CParameterBase::NotifyAttributeChanged()
 {
     if (m_notifiesChanges)
-        m_store.NotifyParameterChanged(ParameterAttributeChanged, m_identifier);
+        m_store.NotifyParameterChanged(ControlUpdate::ParameterAttributeChanged, m_identifier);
 }
 
 bool CParameterBase::SetData(std::span<const std::uint8_t>) { ThrowUnsupported(); }

@@ -16,13 +16,6 @@ class IMenuBuilder;
 class IParameters;
 class IUINotification;
 
-// The notifications of a store to the user-interface controls, with the identifier of the parameter as data.
-enum EParameterNotification : std::int32_t {
-    ParameterReceived = 100, // from the device
-    ParameterAttributeChanged = 110,
-    ParameterUpdatersRan = 130 // after its value was set
-};
-
 // The edit cycle of a store: a working copy of all its values that is committed or thrown away as a whole.
 class IParameterBufferAdministration {
 public:
@@ -88,6 +81,7 @@ public:
     virtual std::vector<std::uint32_t> GetParameterIdsWithUpdaters() const = 0;
     virtual std::vector<std::uint32_t> GetReadableParameterIds() const = 0;
 
+    // Tells the controls that the store names, with a kind of ControlUpdate.
     virtual void NotifyParameterChanged(std::int32_t notification, std::uint32_t identifier) = 0;
     // A text that is no number is passed on as it stands.
     virtual void NotifyParameterChangedByText(std::int32_t notification, const _bstr_t& text) = 0;

@@ -120,7 +120,7 @@ void CVirtualMemory::CommitValueChange(std::uint32_t identifier)
 {
     CPrimitiveParameter* parameter = AsPrimitive(GetParameter(identifier));
     if (parameter != nullptr && parameter->OnValueChanged())
-        NotifyParameterChanged(ParameterUpdatersRan, identifier);
+        NotifyParameterChanged(ControlUpdate::ParameterUpdatersRan, identifier);
 }
 
 void CVirtualMemory::SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes)
@@ -132,11 +132,11 @@ void CVirtualMemory::SetRawValue(std::uint32_t identifier, std::span<const std::
     parameter.RenewTimeStamp();
     if (m_notificationSink == nullptr)
         return;
-    NotifyParameterChanged(ParameterReceived, identifier);
+    NotifyParameterChanged(ControlUpdate::ParameterReceived, identifier);
     if (isSame)
         return;
     for (const CPrimitiveParameter* dependent : parameter.GetDependentParameters())
-        NotifyParameterChanged(ParameterReceived, dependent->GetIdentifier());
+        NotifyParameterChanged(ControlUpdate::ParameterReceived, dependent->GetIdentifier());
 }
 
 Platform::CriticalSection* CVirtualMemory::GetLock() const

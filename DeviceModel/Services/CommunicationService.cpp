@@ -11,8 +11,6 @@
 
 #include <set>
 
-constexpr std::int32_t InformationChanged = 1; // of the notifications to the controls
-
 CCommunicationService::CCommunicationService(
     IParameters& parameters, ICommonServices& commonServices, IDTMNotification& notification, IUINotification* controls)
     : m_notification(notification)
@@ -195,7 +193,7 @@ void CCommunicationService::SetIsCommunicating(bool isCommunicating)
         return;
     m_isCommunicating = isCommunicating;
     LogFailureOf(u"Unknown Error", HERE, [&] {
-        m_controls->BroadcastNotification(InformationChanged,
+        m_controls->BroadcastNotification(ControlUpdate::StatusChanged,
             isCommunicating ? u"<DTMInfo isCommunicating='1' />" : u"<DTMInfo isCommunicating='0' />");
     });
 }

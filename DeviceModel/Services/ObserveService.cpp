@@ -11,8 +11,6 @@
 
 #include <algorithm>
 
-constexpr std::int32_t ObserveListChanged = 1700; // of the notifications to the controls
-
 void CObserveService::AddObservedParameter(std::uint32_t parameterId)
 {
     {
@@ -36,7 +34,7 @@ void CObserveService::RemoveObservedParameter(std::uint32_t parameterId)
 
 void CObserveService::NotifyListChanged() const
 {
-    m_environment.controls->BroadcastNotification(ObserveListChanged, {});
+    m_environment.controls->BroadcastNotification(ControlUpdate::ObserveListChanged, {});
 }
 
 _bstr_t CObserveService::GetObserveUIParams() const

@@ -8,9 +8,6 @@
 #include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/CommunicationOptimizer.h"
 
-// Of the notifications to the controls.
-enum EConsistencyNotification : std::int32_t { RunProgress = 140, RunStarted = 141, RunEnded = 142 };
-
 void COnlineConsistencyService::Cancel()
 {
     m_isCanceled = true;
@@ -20,8 +17,8 @@ void COnlineConsistencyService::Cancel()
 bool COnlineConsistencyService::CreateConsistentOnlineDataSet()
 {
     m_notification.SignalProgress({}, 0, true);
-    m_controls.BroadcastNotification(RunStarted, {});
-    m_controls.BroadcastNotification(RunProgress, u"0");
+    m_controls.BroadcastNotification(ControlUpdate::ConsistencyStarted, {});
+    m_controls.BroadcastNotification(ControlUpdate::ConsistencyProgress, u"0");
 
     bool isStopped = false;
     // Whoever failed to read has reported it.
@@ -31,9 +28,12 @@ bool COnlineConsistencyService::CreateConsistentOnlineDataSet()
     if (!isRead && optimizer != nullptr)
         optimizer->Clear();
 
-    m_controls.BroadcastNotification(RunProgress, u"100");
+    m_controls.BroadcastNotification(ControlUpdate::ConsistencyProgress, u"100");
     m_notification.SignalProgress({}, 100, true);
-    m_controls.BroadcastNotification(RunEnded, isRead ? u"success" : isStopped ? u"canceled" : u"error");
+    m_controls.BroadcastNotification(ControlUpdate::ConsistencyEnded,
+        isRead          ? u"success"
+            : isStopped ? u"canceled"
+                        : u"error");
     m_notification.SignalProgress({}, 100, false);
     m_isCanceled = false;
     return isRead;
@@ -60,7 +60,8 @@ bool COnlineConsistencyService::ReadParameters()
         m_communication.ReadParameter(parameterId);
         const auto percent = static_cast<std::int16_t>(++count * 100 / total);
         m_notification.SignalProgress({}, percent, true);
-        m_controls.BroadcastNotification(RunProgress, CConversions::ToString(std::int32_t { percent }));
+        m_controls.BroadcastNotification(
+            ControlUpdate::ConsistencyProgress, CConversions::ToString(std::int32_t { percent }));
     }
     const CAutoLock lock(*m_store.GetLock());
     m_store.RunUpdaters();

@@ -5,7 +5,28 @@
 // Between the DTM and its user-interface controls. Numbers are 32 bits wide, out texts are new ones that the caller
 // frees.
 
-// Carried by a control: a notification of the DTM. The data is a text.
+// What the DTM tells its controls, with a text as data.
+namespace ControlUpdate {
+
+enum : LONG {
+    StatusChanged = 1, // a DTMInfo element with the one attribute that is new
+    ExplorerCalled = 3, // the second text of the call
+    // Of a parameter: its identifier.
+    ParameterReceived = 100, // from the device
+    ParameterAttributeChanged = 110,
+    ParameterUpdatersRan = 130, // after its value was set
+    // While the online values are brought in line with the device.
+    ConsistencyProgress = 140, // in percent
+    ConsistencyStarted = 141,
+    ConsistencyEnded = 142, // success, canceled or error
+    ObserveListChanged = 1700,
+    MethodPage = 5000, // the page's document
+    MethodFinished = 5001
+};
+
+}
+
+// Carried by a control: a notification of the DTM.
 struct Y6_EXPORT IUpdateUI : IDispatch {
     static constexpr GUID Iid = "b8464836-297a-4ad8-9862-e5a5b78fbb18"_guid;
 

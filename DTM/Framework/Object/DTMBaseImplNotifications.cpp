@@ -68,8 +68,7 @@ void CallExplorer(CDTMBaseImpl& dtm, const SourceLocation& here, HRESULT (IFdtEx
         if (!explorer)
             return;
         (explorer.Get()->*call)(first.GetBSTR(), second.GetBSTR());
-        constexpr std::int32_t ExplorerCalled = 3;
-        dtm.GetUIManager().NotifyControl(u"TavenorUI.ExplorerView", ExplorerCalled, second);
+        dtm.GetUIManager().NotifyControl(u"TavenorUI.ExplorerView", ControlUpdate::ExplorerCalled, second);
     });
 }
 

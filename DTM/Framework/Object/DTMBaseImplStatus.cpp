@@ -62,8 +62,7 @@ void CDTMBaseImpl::SetIsModifiedInDevice(bool isModified)
 
 void CDTMBaseImpl::BroadcastStatus(const _bstr_t& attribute, const _bstr_t& value)
 {
-    constexpr std::int32_t StatusChanged = 1;
-    m_uiManager.BroadcastNotification(StatusChanged, u"<DTMInfo " + attribute + u"='" + value + u"' />");
+    m_uiManager.BroadcastNotification(ControlUpdate::StatusChanged, u"<DTMInfo " + attribute + u"='" + value + u"' />");
 }
 
 _bstr_t CDTMBaseImpl::GetTag() const { return m_callback != nullptr ? m_callback->Callback_GetTag() : _bstr_t(); }

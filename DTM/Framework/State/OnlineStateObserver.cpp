@@ -78,8 +78,8 @@ void COnlineStateObserver::OnStateChanged(EDtmState previous, EDtmState current,
     }
     // Only an abort comes with a text.
     const bool isAborted = current == EDtmState::CommunicationSet && !accompanyingText.empty();
-    m_uiManager->BroadcastNotification(
-        1, u"<DTMInfo state='" + (isAborted ? _bstr_t(u"Aborted") : StateName(current)) + u"' />");
+    m_uiManager->BroadcastNotification(ControlUpdate::StatusChanged,
+        u"<DTMInfo state='" + (isAborted ? _bstr_t(u"Aborted") : StateName(current)) + u"' />");
 }
 
 void COnlineStateObserver::UseIDtmEvents(EDtmState previous, EDtmState current)

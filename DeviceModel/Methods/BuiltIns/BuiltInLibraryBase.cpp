@@ -12,12 +12,6 @@
 
 #include <algorithm>
 
-namespace {
-
-constexpr std::int32_t MethodPageNotification = 5000;
-
-}
-
 // While it exists, the user may answer the page; afterwards the answer no longer changes.
 class CBuiltInLibraryBase::CShownPage {
 public:
@@ -65,9 +59,9 @@ void CBuiltInLibraryBase::Send(const CMethodPage& page) const
 {
     IUINotification& controls = m_environment.controls;
     if (m_run.notificationTarget.empty())
-        controls.BroadcastNotification(MethodPageNotification, page.GetXML());
+        controls.BroadcastNotification(ControlUpdate::MethodPage, page.GetXML());
     else
-        controls.NotifyControl(m_run.notificationTarget, MethodPageNotification, page.GetXML());
+        controls.NotifyControl(m_run.notificationTarget, ControlUpdate::MethodPage, page.GetXML());
 }
 
 void CBuiltInLibraryBase::Ask(CMethodPage& page)
