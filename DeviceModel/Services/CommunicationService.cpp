@@ -1,5 +1,6 @@
 #include "DeviceModel/Services/CommunicationService.h"
 
+#include "DTM/Foundation/AutoFlag.h"
 #include "DTM/Foundation/ErrorTexts.h"
 #include "DTM/Foundation/FailureFrames.h"
 #include "DTM/Foundation/LanguageSupport.h"
