@@ -1,6 +1,18 @@
 #include "Frame/HostedControl.h"
 
+#include "Platform/Xml/Dom.h"
+
 #include <utility>
+
+_bstr_t AnswerPage(const _bstr_t& page, const _bstr_t& button, const _bstr_t& value)
+{
+    const IXMLDOMDocument2Ptr document = CreateDomDocument();
+    document->loadXML(page);
+    document->selectSingleNode(u"//@clicked")->put_text(button);
+    if (!value.empty())
+        document->selectSingleNode(u"//Response/Value/@value")->put_text(value);
+    return document->xml();
+}
 
 HRESULT CHostedControl::Init(BSTR invokeId, IDispatch* dtm, BSTR, VARIANT_BOOL* result)
 {

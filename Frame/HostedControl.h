@@ -2,10 +2,14 @@
 
 #include "Platform/Com/ComObject.h"
 #include "Platform/Fdt/Controls.h"
+#include "Platform/Text/Bstr.h"
 
 #include <functional>
 #include <string>
 #include <vector>
+
+// The page of a device method as a user interface sends it back, with the button that was pressed and what was entered.
+_bstr_t AnswerPage(const _bstr_t& page, const _bstr_t& button, const _bstr_t& value = {});
 
 // A user interface of a DTM, without a face: what the frame and the DTM see of one. On the frame's thread.
 class CHostedControl final : public ComObject<IDtmActiveXControl, IUpdateUI> {

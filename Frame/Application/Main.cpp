@@ -1,6 +1,8 @@
-// A small frame application: takes the DTM of a valve positioner through a new life and a stored one, and tells each
-// step with the DTM's answer and whatever the DTM says meanwhile.
+// A small frame application: takes the DTM of a valve positioner through a new life and a stored one, then shows the
+// way to a device.
 
+#include "Frame/Application/DeviceLife.h"
+#include "Frame/Application/Story.h"
 #include "Frame/HostedDtm.h"
 #include "Frame/Project.h"
 #include "Platform/Com/ClassObjects.h"
@@ -12,35 +14,11 @@
 #include <cstdlib>
 #include <exception>
 #include <iostream>
-#include <stdexcept>
-#include <string_view>
 
 namespace {
 
 constexpr const OLECHAR* ProgId = u"Y6Profibus.DTMCore";
 constexpr const OLECHAR* Device = u"FV-101"; // its name in the project
-
-const struct {
-    std::string_view call;
-    const char* words;
-} Words[] = {
-    { "SaveRequest", "please save my data set" },
-    { "LockDataSet", "nobody else may change my data set now" },
-    { "UnlockDataSet", "others may change my data set again" },
-    { "OnParameterChanged", "my parameters have changed" },
-    { "OnFunctionChanged", "the functions that I offer have changed" },
-    { "OnPreparedToRelease", "I am ready to go" },
-};
-
-std::string Describe(const std::string& call)
-{
-    const std::string_view name = std::string_view(call).substr(0, call.find(' '));
-    for (const auto& [known, words] : Words) {
-        if (name == known)
-            return words;
-    }
-    return call;
-}
 
 _bstr_t GetAttribute(const IXMLDOMDocument2Ptr& document, const OLECHAR* query)
 {
@@ -50,63 +28,52 @@ _bstr_t GetAttribute(const IXMLDOMDocument2Ptr& document, const OLECHAR* query)
 
 class CApplication {
 public:
-    explicit CApplication(const _bstr_t& folder)
-        : m_project(folder + u"\\Project.xml")
+    CApplication(const CStory& story, const _bstr_t& folder)
+        : m_story(story)
+        , m_project(folder + u"\\Project.xml")
     {
-        m_container->onCall = [this](const std::string& call) {
+        story.frame->onCall = [this](const std::string& call) {
             const bool isRefused = call.starts_with("SaveRequest") && !Save();
-            m_container->answer = isRefused ? VARIANT_FALSE : VARIANT_TRUE;
+            m_story.frame->answer = isRefused ? VARIANT_FALSE : VARIANT_TRUE;
         };
     }
-    ~CApplication() { m_container->onCall = {}; } // a DTM that was not closed keeps the container
+    ~CApplication() { m_story.frame->onCall = {}; } // a DTM that was not closed keeps the container
     CApplication(const CApplication&) = delete;
     CApplication& operator=(const CApplication&) = delete;
 
     void ShowNewLife()
     {
-        std::cout << "\nA new device\n";
-        Tell("Create its DTM by the name " + _bstr_t(ProgId).ToUtf8(), m_dtm.Create(ProgId));
-        Tell("Start with a new data set", m_dtm.InitNew());
-        Tell("Introduce the frame", m_dtm.SetEnvironment());
-        Tell("Choose the device type", m_dtm.SetDeviceType());
-        Tell("Name the user, a planning engineer", m_dtm.SetUser());
+        m_story.Begin("A new device");
+        m_story.Tell("Create its DTM by the name " + _bstr_t(ProgId).ToUtf8(), m_dtm.Create(ProgId));
+        m_story.Tell("Start with a new data set", m_dtm.InitNew());
+        m_story.Tell("Introduce the frame", m_dtm.SetEnvironment());
+        m_story.Tell("Choose the device type", m_dtm.SetDeviceType());
+        m_story.Tell("Name the user, a planning engineer", m_dtm.SetUser());
         ShowParameters();
 
         const _bstr_t parameters
             = u"<FDT xmlns='x-schema:DTMParameterSchema.xml' xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><DtmDevice "
               u"fdt:tag='Steam to reactor 2'><BusInformation><MasterSlaveBus busAddress='42' "
               u"busMasterConfigurationPart=''/></BusInformation></DtmDevice></FDT>";
-        Tell("Change tag and bus address", IsAccepted([&](VARIANT_BOOL* answer) {
+        m_story.Tell("Change tag and bus address", IsAccepted([&](VARIANT_BOOL* answer) {
             return m_dtm.As<IDtmParameter>()->SetParameters(nullptr, parameters.GetBSTR(), answer);
         }));
         ShowParameters();
-        Tell("Close it", m_dtm.Release());
+        m_story.Tell("Close it", m_dtm.Release());
     }
 
     void ShowStoredLife()
     {
-        std::cout << "\nThe same device, from the project\n";
-        Tell("Create its DTM", m_dtm.Create(m_project.GetProgId(Device)));
-        Tell("Load the data set", m_dtm.Load(m_project.GetDataSet(Device)));
-        Tell("Introduce the frame", m_dtm.SetEnvironment());
-        Tell("Name the user", m_dtm.SetUser());
+        m_story.Begin("The same device, from the project");
+        m_story.Tell("Create its DTM", m_dtm.Create(m_project.GetProgId(Device)));
+        m_story.Tell("Load the data set", m_dtm.Load(m_project.GetDataSet(Device)));
+        m_story.Tell("Introduce the frame", m_dtm.SetEnvironment());
+        m_story.Tell("Name the user", m_dtm.SetUser());
         ShowParameters();
-        Tell("Close it", m_dtm.Release());
+        m_story.Tell("Close it", m_dtm.Release());
     }
 
 private:
-    // What the DTM has answered to a step, and what it has said meanwhile.
-    void Tell(const std::string& step, bool isAccepted)
-    {
-        std::cout << "  " << step << ": " << (isAccepted ? "accepted" : "REFUSED") << "\n";
-        for (const std::string& call : m_container->TakeCalls())
-            std::cout << "      the DTM: " << Describe(call) << "\n";
-        if (!isAccepted)
-            throw std::runtime_error("The log of the DTM may tell why: "
-                + Platform::ToFileSystemPath(Platform::GetApplicationDataFolder() + u"\\Vantrosoft\\DTMlogging")
-                      .string());
-    }
-
     bool Save()
     {
         const ComPtr<IStream> dataSet = m_dtm.Save();
@@ -120,13 +87,13 @@ private:
         const IXMLDOMDocument2Ptr document = CreateDomDocument();
         document->loadXML(
             ReadText([&](BSTR* text) { return m_dtm.As<IDtmParameter>()->GetParameters(nullptr, text); }));
-        std::cout << "      tag \"" << GetAttribute(document, u"//DtmDevice/@fdt:tag") << "\", bus address "
-                  << GetAttribute(document, u"//@busAddress") << "\n";
+        m_story.Add("tag \"" + GetAttribute(document, u"//DtmDevice/@fdt:tag").ToUtf8() + "\", bus address "
+            + GetAttribute(document, u"//@busAddress").ToUtf8());
     }
 
+    const CStory& m_story;
     CProject m_project;
-    const ComPtr<CFrameContainer> m_container = MakeObject<CFrameContainer>();
-    CHostedDtm m_dtm { m_container, Device };
+    CHostedDtm m_dtm { m_story.frame, Device };
 };
 
 }
@@ -146,9 +113,13 @@ int main()
         std::cout << "A frame application with a PROFIBUS PA valve positioner in its project.\n"
                      "Below each step stands what the DTM has said meanwhile.\n";
 
-        CApplication application(folder);
-        application.ShowNewLife();
-        application.ShowStoredLife();
+        const CStory story;
+        {
+            CApplication application(story, folder);
+            application.ShowNewLife();
+            application.ShowStoredLife();
+        }
+        ShowDevice(story);
         std::cout << "\nThe project is in " << Platform::ToFileSystemPath(folder).string() << "\n";
     } catch (const _com_error& error) {
         std::cerr << error.ErrorMessage() << "\n";

@@ -103,7 +103,7 @@ HRESULT CPositionerChannel::Take(BSTR invokeId, BSTR document, VARIANT_BOOL* res
     requests.push_back(request.kind);
     if (request.kind == Read || request.kind == Write)
         requests.back() += " " + std::to_string(request.slot) + "/" + std::to_string(request.index);
-    if (request.kind == faultyRequest)
+    if (faultyRequest == request.kind || faultyRequest == requests.back())
         request.fault = fault;
 
     *result = request.fault == EBusFault::Refuses ? 1 : VARIANT_TRUE; // not even 1 is a yes

@@ -10,6 +10,7 @@
 #include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Methods/ProfibusMethodBase.h"
 #include "DeviceModel/Parameters/Parameters.h"
+#include "Frame/HostedControl.h"
 #include "Tests/DeviceModel/Parameters/ParameterFixture.h"
 
 #include <functional>
@@ -18,16 +19,6 @@
 inline IXMLDOMDocument2Ptr LoadPage(const _bstr_t& xml)
 {
     return GetXMLLoader().LoadFromString(xml, false, GetNullNamespaceManager());
-}
-
-// A page as the control sends it back.
-inline _bstr_t AnswerPage(const _bstr_t& xml, const _bstr_t& button, const _bstr_t& value = {})
-{
-    const IXMLDOMDocument2Ptr page = LoadPage(xml);
-    CXMLUtilities::SetNodeValue(page, u"//@clicked", button);
-    if (!value.empty())
-        CXMLUtilities::SetNodeValue(page, u"//Response/Value/@value", value);
-    return page->xml();
 }
 
 // Notes whom a method tells what, as "<target> <kind>", and does as the test
