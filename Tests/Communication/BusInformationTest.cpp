@@ -1,6 +1,6 @@
 #include "DTM/Communication/Profibus/BusInformation.h"
 #include "DTM/Communication/HART/SlaveAddressInfo.h"
-#include "DTM/Foundation/BaseException.h"
+#include "Tests/FailureOf.h"
 
 #include <gtest/gtest.h>
 
@@ -13,17 +13,6 @@ _bstr_t MakeDocument(const _bstr_t& bus)
     return u"<FDT xmlns='x-schema:DTMParameterSchema.xml' xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><DtmDevice>"
            u"<BusInformation>"
         + bus + u"</BusInformation></DtmDevice></FDT>";
-}
-
-// Code and description of the failure.
-template <class Body> std::string FailureOf(const Body& body)
-{
-    try {
-        body();
-        return {};
-    } catch (const CBaseException& error) {
-        return std::to_string(error.GetErrorCode()) + " " + error.GetDescription().ToUtf8();
-    }
 }
 
 }
@@ -62,17 +51,17 @@ TEST(BusInformation, ReadsParameterDocuments)
     EXPECT_NE(info.GetXML().ToUtf8().find("fdt:readAccess='x' fdt:writeAccess='y' />"), std::string::npos);
     EXPECT_EQ(info.GetNode()->selectSingleNode(u"MasterSlaveBus/@busAddress")->text(), u"126");
 
-    EXPECT_EQ(FailureOf([&] { info.Parse(MakeDocument(u"<MasterSlaveBus busAddress='5'/>")); }),
+    EXPECT_EQ(FailureTextOf([&] { info.Parse(MakeDocument(u"<MasterSlaveBus busAddress='5'/>")); }),
         "558 //BusInformation/MasterSlaveBus/@busMasterConfigurationPart");
     EXPECT_EQ(info.GetBusAddress(), 5);
-    EXPECT_EQ(FailureOf([&] {
+    EXPECT_EQ(FailureTextOf([&] {
         info.Parse(MakeDocument(u"<MasterSlaveBus busAddress='-1' busMasterConfigurationPart=''/>"));
     }),
         "550 Input format is not valid");
     info.Parse(MakeDocument(u"<MasterSlaveBus busAddress='300' busMasterConfigurationPart=''/>"));
-    EXPECT_EQ(FailureOf([&] { info.GetBusAddress(); }), "550 Value is out of range");
+    EXPECT_EQ(FailureTextOf([&] { info.GetBusAddress(); }), "550 Value is out of range");
     info.Parse(u"<FDT/>");
-    EXPECT_EQ(FailureOf([&] { info.GetBusAddress(); }), "550 Input is empty");
+    EXPECT_EQ(FailureTextOf([&] { info.GetBusAddress(); }), "550 Input is empty");
 }
 
 TEST(BusInformation, IsMadeForAProtocol)

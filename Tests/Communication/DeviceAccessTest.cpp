@@ -5,6 +5,7 @@
 #include "DTM/Foundation/XMLLoader.h"
 #include "Frame/Positioner/SimulatedPositioner.h"
 #include "Tests/CapturedLog.h"
+#include "Tests/FailureOf.h"
 #include "Tests/Framework/FrameFixture.h"
 
 #include <gmock/gmock.h>
@@ -12,19 +13,6 @@
 #include <string>
 
 namespace {
-
-constexpr std::int32_t LongWait = 60000; // for whatever is sure to come
-
-// Code and description of the failure; empty for none.
-template <class Body> std::string FailureOf(const Body& body)
-{
-    try {
-        body();
-        return {};
-    } catch (const CBaseException& error) {
-        return std::to_string(error.GetErrorCode()) + " " + error.GetDescription().ToUtf8();
-    }
-}
 
 // A DTM between its frame, here, and its parent channel, on another thread. The device is used on a third one.
 class DeviceAccessThreads : public FrameFixture {
@@ -50,16 +38,6 @@ protected:
     }
     void TearDown() override { provider->Terminate(); }
 
-    // The frame goes on serving meanwhile.
-    void RunOnWorker(const std::function<void()>& work)
-    {
-        const auto thread = Platform::Thread::Start([&] {
-            CoInitialize();
-            work();
-            CoUninitialize();
-        });
-        ASSERT_TRUE(WaitForSingleObjectWithMessageLoop(*thread, LongWait));
-    }
     void SetFault(const std::string& request, EBusFault fault)
     {
         parent.Run([&](CPositionerChannel& object) {
@@ -137,7 +115,7 @@ TEST_F(DeviceAccessThreads, EveryFaultEndsAndTheNextRequestWorks)
             const std::int32_t wait = expected == NoAnswer ? 20 : LongWait;
             access.SetTimeouts(wait, wait, wait);
             SetFault(request, fault);
-            failure = FailureOf([&] {
+            failure = FailureTextOf([&] {
                 if (std::string(request) == "ConnectRequest")
                     access.Connect();
                 else if (std::string(request) == "ReadRequest")
@@ -157,7 +135,7 @@ TEST_F(DeviceAccessThreads, EveryFaultEndsAndTheNextRequestWorks)
         RunOnWorker([&] {
             const CAutoProfibusAccessRelease ownership(device, 0);
             EXPECT_TRUE(ownership.IsOwner());
-            EXPECT_EQ("", FailureOf([&] {
+            EXPECT_EQ("", FailureTextOf([&] {
                 device.QuickConnect(); // even when the old connection is dead without the DTM's knowing
                 EXPECT_EQ(u"0405", device.ReadFromDevice(4, 5));
                 access.Disconnect();
@@ -197,7 +175,7 @@ TEST_F(DeviceAccessThreads, TakesAnAbortWhileTheFrameHearsOfTheConnection)
         parent.Run([](CPositionerChannel& object) { object.events->OnAbort(object.reference.GetBSTR()); });
         EXPECT_EQ(EConnectionState::Aborted, provider->GetConnectionState());
     };
-    RunOnWorker([&] { FailureOf([&] { access.Connect(); }); });
+    RunOnWorker([&] { FailureTextOf([&] { access.Connect(); }); });
     // The worker does not wait for the frame, which may hear of it a little later.
     while (provider->GetConnectionState() != EConnectionState::Aborted)
         PumpMessagesExceptInput();
@@ -226,7 +204,7 @@ TEST_F(DeviceAccessThreads, EndsUnderAWaitingRequest)
             provider->Terminate();
             CoUninitialize();
         });
-        failure = FailureOf([&] { access.Read(5, 6); });
+        failure = FailureTextOf([&] { access.Read(5, 6); });
         Platform::WaitForOne(*terminator, Platform::Infinite);
     });
     EXPECT_THAT(failure, testing::AnyOf(Aborted, "568 1"));
@@ -251,7 +229,7 @@ TEST_F(DeviceAccessThreads, AbortsUnderAWaitingRequest)
     const auto worker = Platform::Thread::Start([&] {
         CoInitialize();
         access.Connect();
-        failure = FailureOf([&] { access.Read(5, 6); });
+        failure = FailureTextOf([&] { access.Read(5, 6); });
         isStillConnected = access.IsConnected();
         hasFailed.Set();
         CoUninitialize();
@@ -300,15 +278,15 @@ TEST_F(DeviceAccessThreads, MayGoBeforeTheParentHasLetGoOfIt)
 TEST_F(DeviceAccessThreads, RefusesWhatCannotBeSent)
 {
     CCommunicationProvider fresh;
-    EXPECT_EQ("551 poDTMStatus == NULL", FailureOf([&] { fresh.Initialize(nullptr); }));
-    EXPECT_EQ("528 ", FailureOf([&] { fresh.ConnectRequest(u"id", {}, {}); }));
-    EXPECT_EQ("531 ", FailureOf([&] { provider->SequenceBegin(); }));
-    EXPECT_EQ("546 ", FailureOf([&] { access.Read(5, 6); }));
-    EXPECT_EQ("546 ", FailureOf([&] { access.Disconnect(); }));
+    EXPECT_EQ("551 poDTMStatus == NULL", FailureTextOf([&] { fresh.Initialize(nullptr); }));
+    EXPECT_EQ("528 ", FailureTextOf([&] { fresh.ConnectRequest(u"id", {}, {}); }));
+    EXPECT_EQ("531 ", FailureTextOf([&] { provider->SequenceBegin(); }));
+    EXPECT_EQ("546 ", FailureTextOf([&] { access.Read(5, 6); }));
+    EXPECT_EQ("546 ", FailureTextOf([&] { access.Disconnect(); }));
     EXPECT_EQ(EDtmState::CommunicationSet, dtm->GetState());
     RunOnWorker([&] {
         access.Connect();
-        EXPECT_EQ("2402 ", FailureOf([&] { access.Connect(); }));
+        EXPECT_EQ("2402 ", FailureTextOf([&] { access.Connect(); }));
         EXPECT_EQ(u"0506", access.Read(5, 6));
         EXPECT_THAT(provider->GetSupportedProtocols().ToUtf8(), testing::HasSubstr("036D1499"));
         access.Abort();
@@ -317,11 +295,11 @@ TEST_F(DeviceAccessThreads, RefusesWhatCannotBeSent)
     VARIANT_BOOL result = VARIANT_FALSE;
     dtm->_ReleaseCommunication(&result);
     ASSERT_EQ(VARIANT_TRUE, result);
-    EXPECT_EQ("525 IFdtCommunication::ConnectRequest [State:Configured]", FailureOf([&] { access.Connect(); }));
+    EXPECT_EQ("525 IFdtCommunication::ConnectRequest [State:Configured]", FailureTextOf([&] { access.Connect(); }));
 
     const CapturedLog log;
     CDPV1AccessSynchron unwired;
-    EXPECT_EQ("528 ", FailureOf([&] { unwired.Read(1, 2); }));
+    EXPECT_EQ("528 ", FailureTextOf([&] { unwired.Read(1, 2); }));
     unwired.Abort();
     EXPECT_THAT(log.Text(), testing::HasSubstr("CDPV1AccessSynchron::Abort"));
 }
@@ -344,7 +322,7 @@ TEST_F(DeviceAccessThreads, SpeaksTheOldestVersion)
                 + parentVersion + u"/></FDT>";
         });
         std::string failure;
-        RunOnWorker([&] { failure = FailureOf([&] { access.Connect(7, 0, u"SYS", { 1, 3, 0, 0 }); }); });
+        RunOnWorker([&] { failure = FailureTextOf([&] { access.Connect(7, 0, u"SYS", { 1, 3, 0, 0 }); }); });
         return failure;
     };
     EXPECT_EQ("", connect(u"release='1' build='0'"));
@@ -361,7 +339,7 @@ TEST_F(DeviceAccessThreads, FindsBlocksInTheDirectory)
     const auto find = [&](std::int32_t type, std::uint8_t number) {
         std::string found;
         RunOnWorker([&] {
-            const std::string failure = FailureOf([&] {
+            const std::string failure = FailureTextOf([&] {
                 std::uint8_t slot = 0;
                 std::uint8_t startIndex = 0;
                 device.GetBlockAddressFromBlockTypeAndNumber(static_cast<EPABlockType>(type), number, slot, startIndex);
@@ -371,7 +349,7 @@ TEST_F(DeviceAccessThreads, FindsBlocksInTheDirectory)
         });
         return found;
     };
-    EXPECT_EQ("528 ", FailureOf([&] { device.QuickConnect(); })); // no bus address yet
+    EXPECT_EQ("528 ", FailureTextOf([&] { device.QuickConnect(); })); // no bus address yet
     device.SetBusAddress(7);
     RunOnWorker([&] { device.QuickConnect(); });
     EXPECT_EQ("1/16", find(0, 1));
@@ -407,6 +385,6 @@ TEST(BinHexString, ReadsBytesAndWords)
     };
     EXPECT_EQ(0x12AB, word(0, true));
     EXPECT_EQ(0xAB12, word(0, false));
-    EXPECT_EQ("513 ", FailureOf([&] { word(1, true); }));
+    EXPECT_EQ("513 ", FailureTextOf([&] { word(1, true); }));
     EXPECT_EQ(0xF0, CProfibusPAUtilities::GetByteFromBinHexString(u"fG", 0));
 }

@@ -5,6 +5,7 @@
 #include "DTM/Framework/Functions/FunctionManagerImpl.h"
 #include "Platform/Com/Registry.h"
 #include "Platform/Text/Format.h"
+#include "Tests/FailureOf.h"
 #include "Tests/Framework/FrameFixture.h"
 
 #include <gtest/gtest.h>
@@ -18,16 +19,6 @@ _bstr_t Call(int functionId)
     return FormatText(u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' xmlns:func='x-schema:DTMFunctionsSchema.xml'>"
                       u"<FDTFunctionCall func:functionId='%d'/></FDT>",
         functionId);
-}
-
-template <class Body> std::pair<int, std::string> FailureOf(const Body& body)
-{
-    try {
-        body();
-    } catch (const CBaseException& failure) {
-        return { failure.GetErrorCode(), failure.GetDescription().ToUtf8() };
-    }
-    return {};
 }
 
 class FunctionsTest : public FrameFixture {
@@ -90,7 +81,6 @@ TEST_F(FunctionsTest, RunOnlyWhenOfferedAndWithoutUserInterface)
     Manager().ExecuteFunction(u"id", Call(12));
     EXPECT_EQ(frame->TakeCalls(), Calls { "OnInvokedFunctionFinished id|0" });
     const auto execute = [&](int id) { return FailureOf([&] { Manager().ExecuteFunction(u"id", Call(id)); }); };
-    using Failure = std::pair<int, std::string>;
     EXPECT_EQ(execute(3), Failure(ErrorCode::FunctionNotFound, "3 (is user interface!)"));
     EXPECT_EQ(execute(4), Failure(ErrorCode::FunctionNotFound, "4"));
     EXPECT_EQ(execute(99), Failure(ErrorCode::FunctionNotFound, "99"));

@@ -3,6 +3,7 @@
 #include "DTM/Framework/Links/DTMProxy.h"
 #include "DTM/Framework/Links/LinkedDTMListImpl.h"
 #include "Platform/Fdt/Channel.h"
+#include "Tests/FailureOf.h"
 #include "Tests/Framework/FrameFixture.h"
 
 #include <gmock/gmock.h>
@@ -60,22 +61,12 @@ protected:
         frame->dtm = other;
         frame->calls.clear();
     }
-    template <class Body> static std::pair<int, std::string> FailureOf(const Body& body)
-    {
-        try {
-            body();
-        } catch (const CBaseException& failure) {
-            return { failure.GetErrorCode(), failure.GetDescription().ToUtf8() };
-        }
-        return {};
-    }
 
     ComPtr<COtherDtm> other = MakeObject<COtherDtm>();
 };
 
 TEST_F(LinksTest, ChildrenAreManagedThroughTheFrame)
 {
-    using Failure = std::pair<int, std::string>;
     frame->text = u"<FDT><DtmSystemTag systemTag='S1'/><DtmSystemTag systemTag='S2'/></FDT>";
     std::vector<_bstr_t> children = { u"S0" };
     dtm->GetChildren(u"A", children);
