@@ -82,8 +82,9 @@ bool COperations::SetMethodResponse(const _bstr_t& response)
     // The store keeps the method alive; one that has ended meanwhile drops the answer.
     IMethod* method = GetRunningMethod();
     if (method == nullptr) {
+        // Without the answer itself: it may hold an access code.
         m_environment.commonServices.GetLogger().Log(
-            EDeviceModelLogLevel::Error, u"There was a response for a method which is not running", response);
+            EDeviceModelLogLevel::Error, u"There was a response for a method which is not running", {});
         return false;
     }
     method->SetResponse(response);

@@ -267,7 +267,7 @@ TEST_F(MethodRun, LogsWhatFindsNoMethod)
     EXPECT_EQ((Texts {
                   "1: Corruption in Method Layer There is a cancel but no method is "
                   "running.",
-                  "0: There was a response for a method which is not running <late/>",
+                  "0: There was a response for a method which is not running ",
                   "0: Access violation! Method with id 9 does not exist",
                   "0: Access violation! There is already a method with id 1 ! The old "
                   "one was overwritten.",
