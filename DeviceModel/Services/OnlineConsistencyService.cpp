@@ -30,10 +30,8 @@ bool COnlineConsistencyService::CreateConsistentOnlineDataSet()
 
     m_controls.BroadcastNotification(ControlUpdate::ConsistencyProgress, u"100");
     m_notification.SignalProgress({}, 100, true);
-    m_controls.BroadcastNotification(ControlUpdate::ConsistencyEnded,
-        isRead          ? u"success"
-            : isStopped ? u"canceled"
-                        : u"error");
+    const OLECHAR* const outcome = isRead ? u"success" : isStopped ? u"canceled" : u"error";
+    m_controls.BroadcastNotification(ControlUpdate::ConsistencyEnded, outcome);
     m_notification.SignalProgress({}, 100, false);
     m_isCanceled = false;
     return isRead;
