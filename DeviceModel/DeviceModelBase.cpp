@@ -2,6 +2,7 @@
 
 #include "DTM/Foundation/FailureFrames.h"
 #include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Paths.h"
 #include "DTM/Framework/Controls/UIManager.h"
 #include "DTM/Framework/Object/DTMBase.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
@@ -12,7 +13,6 @@
 #include "DeviceModel/Services/CommunicationOptimizer.h"
 #include "DeviceModel/Services/ExportService.h"
 #include "DeviceModel/Services/IdentificationService.h"
-#include "DeviceModel/Services/ModulePaths.h"
 #include "DeviceModel/Services/ObserveService.h"
 #include "DeviceModel/Services/OnlineConsistencyService.h"
 #include "DeviceModel/Services/PersistenceService.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DeviceModel/Parameters/CommonServices.h"
+#include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Parameters/Parameters.h"
 #include "DeviceModel/Parameters/VirtualMemory.h"
 

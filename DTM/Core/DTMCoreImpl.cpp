@@ -34,7 +34,6 @@ constexpr const OLECHAR* FunctionsTemplate
 
 bool CDTMCoreImpl::Initialize(const void* module, const ComPtr<IUnknown>& outerObject)
 {
-    m_moduleFolder = GetModuleDirectory(module);
     ReadSettings();
     m_branding.Initialize(u".\\XML\\DTMInfo.xml");
     return CDTMBase::Initialize(module, outerObject);
@@ -45,7 +44,7 @@ void CDTMCoreImpl::ReadSettings()
     // What cannot be read keeps its default; nothing can be logged yet.
     static_cast<void>(CaptureFailure(HERE, [&] {
         const IXMLDOMDocument2Ptr settings = GetXMLLoader().LoadFromFile(
-            CombinePath(m_moduleFolder, u".\\XML\\DTMSettings.xml"), false, GetNullNamespaceManager());
+            MakeAbsolutePath(u".\\XML\\DTMSettings.xml"), false, GetNullNamespaceManager());
         if (const IXMLDOMNodePtr logger = settings->selectSingleNode(u"//add[@key='Logger']")) {
             m_logLevel = CXMLUtilities::GetAttributeValue(logger, {}, u"LogLevel", true);
             m_logFileName = CXMLUtilities::GetAttributeValue(logger, {}, u"LogFilename", true);
@@ -89,7 +88,7 @@ bool CDTMCoreImpl::IsLanguageSupported(const _bstr_t& language) const
 void CDTMCoreImpl::Callback_SetLanguage(const _bstr_t& language)
 {
     CLanguageSupport& texts = GetLanguageSupport();
-    const _bstr_t file = CombinePath(m_moduleFolder, u".\\NLS\\Language.xml");
+    const _bstr_t file = MakeAbsolutePath(u".\\NLS\\Language.xml");
     bool isChanged = false;
     CBaseException failure = CaptureFailure(HERE, [&] {
         if (!IsLanguageSupported(language) || texts.GetLanguage() == language)

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "DTM/Communication/Profibus/BusInformation.h"
+#include "DTM/Documents/BrandingManager.h"
 #include "DTM/Framework/DataSet/StringObject.h"
 #include "DTM/Framework/Object/DTMBase.h"
-#include "DeviceModel/Services/BrandingManager.h"
 
 #include <cstdint>
 
@@ -37,7 +37,6 @@ private:
     void RegisterFunctions();
 
     CStringObject m_tag; // stored in the data set, like the two below
-    _bstr_t m_moduleFolder;
     _bstr_t m_logFileName;
     _bstr_t m_logLevel;
     _bstr_t m_logTruncate;

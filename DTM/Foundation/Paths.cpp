@@ -3,10 +3,25 @@
 #include "DTM/Foundation/StringUtilities.h"
 #include "Platform/Files/Files.h"
 
+#include <string_view>
+
 _bstr_t GetModuleDirectory(const void* addressInModule)
 {
     const _bstr_t path = Platform::GetModuleFileName(addressInModule);
     return path.View().substr(0, path.View().rfind(u'\\') + 1);
+}
+
+_bstr_t GetModuleFolder()
+{
+    static const char AddressInModule = 0;
+    return GetModuleDirectory(&AddressInModule);
+}
+
+_bstr_t MakeAbsolutePath(const _bstr_t& path)
+{
+    const std::u16string_view text = path;
+    const bool isFromRoot = text.starts_with(u'\\') && !text.starts_with(u"\\\\");
+    return isFromRoot || text.find(u":\\") != text.npos ? path : CombinePath(GetModuleFolder(), path);
 }
 
 _bstr_t CombinePath(const _bstr_t& folder, const _bstr_t& name)

@@ -2,7 +2,7 @@
 
 #include "DeviceModel/Commands/CommandData.h"
 #include "DeviceModel/Commands/CommandStore.h"
-#include "DeviceModel/Parameters/Initializers.h"
+#include "DeviceModel/Common/Initializers.h"
 
 class CCommandSelector;
 

@@ -2,7 +2,7 @@
 
 #include "DTM/Foundation/BaseException.h"
 #include "DTM/Foundation/LanguageSupport.h"
-#include "DeviceModel/Parameters/CommonServices.h"
+#include "DeviceModel/Common/CommonServices.h"
 #include "Platform/Text/Format.h"
 
 void CCommandSelector::AddParameterCommand(std::uint32_t parameterId, std::int32_t commandId, bool writes)

@@ -1,6 +1,6 @@
 #include "DeviceModel/Commands/CommandStore.h"
 
-#include "DeviceModel/Parameters/CommonServices.h"
+#include "DeviceModel/Common/CommonServices.h"
 
 namespace {
 

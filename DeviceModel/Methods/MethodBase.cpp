@@ -5,12 +5,12 @@
 #include "DTM/Foundation/FailureFrames.h"
 #include "DTM/Foundation/LanguageSupport.h"
 #include "DTM/Framework/DtmInterfaces.h"
+#include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Methods/BuiltIns/BuiltInLibraryBase.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
 #include "DeviceModel/Methods/MethodVariableVM.h"
 #include "DeviceModel/Methods/Operations.h"
-#include "DeviceModel/Parameters/CommonServices.h"
 
 #include <stdexcept>
 #include <utility>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DeviceModel/Parameters/Initializers.h"
+#include "DeviceModel/Common/Initializers.h"
 
 class CMethodStore;
 class COperations;

@@ -1,6 +1,6 @@
 #include "DeviceModel/Methods/MethodVariableVM.h"
 
-#include "DeviceModel/Parameters/CommonServices.h"
+#include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Parameters/ParameterBase.h"
 
 CMethodVariableVM::CMethodVariableVM(ICommonServices& commonServices, const _bstr_t& name)

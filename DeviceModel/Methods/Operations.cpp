@@ -2,10 +2,10 @@
 
 #include "DTM/Foundation/AtScopeEnd.h"
 #include "DTM/Foundation/AutoLock.h"
+#include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Methods/Method.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"
 #include "DeviceModel/Methods/MethodStore.h"
-#include "DeviceModel/Parameters/CommonServices.h"
 
 COperations::COperations(CMethodEnvironment& environment)
     : m_environment(environment)

@@ -1,6 +1,6 @@
 #include "DeviceModel/Parameters/ParameterFactory.h"
 
-#include "DeviceModel/Parameters/CommonServices.h"
+#include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "DTM/Foundation/Conversions.h"
 #include "DTM/Foundation/LanguageSupport.h"
 #include "DTM/Framework/DtmInterfaces.h"
-#include "DeviceModel/Parameters/CommonServices.h"
+#include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
 #include "Platform/Text/Format.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "DeviceModel/Common/DeviceModelLogger.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
-#include "DeviceModel/Services/DeviceModelLogger.h"
 
 class ICommonServices;
 

@@ -5,7 +5,7 @@
 #include "DTM/Foundation/FailureFrames.h"
 #include "DTM/Foundation/LanguageSupport.h"
 #include "DTM/Framework/DtmInterfaces.h"
-#include "DeviceModel/Parameters/CommonServices.h"
+#include "DeviceModel/Common/CommonServices.h"
 
 template <class Body>
 void CAuditService::LogFailureAs(const OLECHAR* text, const SourceLocation& here, const Body& body) const

@@ -5,8 +5,8 @@
 #include "DTM/Foundation/FailureFrames.h"
 #include "DTM/Foundation/LanguageSupport.h"
 #include "DTM/Framework/DtmInterfaces.h"
+#include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Methods/Operations.h"
-#include "DeviceModel/Parameters/CommonServices.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "Platform/Text/Format.h"
 

@@ -6,8 +6,8 @@
 #include "DTM/Foundation/LanguageSupport.h"
 #include "DTM/Foundation/XMLLoader.h"
 #include "DTM/Foundation/XMLUtilities.h"
+#include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Parameters/AccessCodes.h"
-#include "DeviceModel/Parameters/CommonServices.h"
 #include "DeviceModel/Parameters/ParameterBase.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 

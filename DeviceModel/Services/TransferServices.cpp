@@ -7,7 +7,7 @@
 #include "DTM/Foundation/LanguageSupport.h"
 #include "DTM/Framework/Controls/UserDialog.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
-#include "DeviceModel/Parameters/CommonServices.h"
+#include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Services/AuditService.h"
 #include "DeviceModel/Services/Communication.h"

@@ -7,7 +7,7 @@
 #include "DTM/Foundation/ErrorTexts.h"
 #include "DTM/Foundation/FailureFrames.h"
 #include "DTM/Foundation/XMLLoader.h"
-#include "DeviceModel/Parameters/CommonServices.h"
+#include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/UIDescription/MenuViewWriter.h"
 

@@ -6,6 +6,7 @@
 #include "DTM/Foundation/FailureFrames.h"
 #include "DTM/Foundation/LanguageSupport.h"
 #include "DTM/Foundation/Logger.h"
+#include "DTM/Foundation/Paths.h"
 #include "DTM/Foundation/StringUtilities.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/Types/BitEnumParameter.h"
@@ -13,7 +14,6 @@
 #include "DeviceModel/Parameters/Types/EnumParameter.h"
 #include "DeviceModel/Parameters/Types/NumericParameter.h"
 #include "DeviceModel/Parameters/Types/StringParameter.h"
-#include "DeviceModel/Services/ModulePaths.h"
 #include "DeviceModel/UIDescription/LayoutDescriptionWriter.h"
 
 #include <mutex>

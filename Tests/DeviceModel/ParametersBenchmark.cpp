@@ -1,4 +1,4 @@
-#include "DeviceModel/Parameters/CommonServices.h"
+#include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Parameters/ParameterFactory.h"
 #include "DeviceModel/Parameters/VirtualMemory.h"
 

@@ -262,3 +262,13 @@ TEST(Paths, FindTheFolderOfTheProgram)
     EXPECT_TRUE(FileExists(CombinePath(folder, u"TestFoundation")));
     EXPECT_FALSE(FileExists(CombinePath(folder, u"missing")));
 }
+
+TEST(Paths, OfTheDtmStartAtItsLibrary)
+{
+    const _bstr_t folder = GetModuleFolder();
+    EXPECT_TRUE(folder.View().ends_with(u'\\'));
+    EXPECT_EQ(MakeAbsolutePath({}), folder);
+    EXPECT_EQ(MakeAbsolutePath(u".\\XML\\a.xml"), folder + u".\\XML\\a.xml");
+    for (const OLECHAR* path : { u"C:\\a.xml", u"file:\\a", u"\\opt\\dtm\\a.xml" })
+        EXPECT_EQ(MakeAbsolutePath(path), path);
+}

@@ -2,8 +2,8 @@
 
 #include "DTM/Foundation/LanguageSupport.h"
 #include "DTM/Framework/DtmInterfaces.h"
+#include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Methods/Operations.h"
-#include "DeviceModel/Parameters/CommonServices.h"
 #include "DeviceModel/Parameters/ParameterFactory.h"
 #include "DeviceModel/Parameters/VirtualMemory.h"
 

@@ -1,4 +1,4 @@
-#include "DeviceModel/Parameters/Initializers.h"
+#include "DeviceModel/Common/Initializers.h"
 #include "Tests/CapturedLog.h"
 #include "Tests/DeviceModel/Parameters/ParameterFixture.h"
 

@@ -1,4 +1,4 @@
-#include "DeviceModel/Services/BrandingManager.h"
+#include "DTM/Documents/BrandingManager.h"
 #include "Tests/DeviceModel/UIDescription/UIFixture.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DeviceModel/Services/DeviceModelLogger.h"
-#include "DeviceModel/Services/LookupService.h"
+#include "DeviceModel/Common/DeviceModelLogger.h"
+#include "DeviceModel/Common/LookupService.h"
 
 // What stores, factory and methods of a device model share.
 class ICommonServices {

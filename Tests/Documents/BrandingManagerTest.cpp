@@ -1,7 +1,7 @@
-#include "DeviceModel/Services/BrandingManager.h"
+#include "DTM/Documents/BrandingManager.h"
 #include "DTM/Documents/FdtElements.h"
 #include "DTM/Foundation/LanguageSupport.h"
-#include "DeviceModel/Services/ModulePaths.h"
+#include "DTM/Foundation/Paths.h"
 #include "Tests/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -94,16 +94,6 @@ TEST_F(Branding, DescribesTheDtmWithTheDeviceTypesItServes)
     CBrandingManager other;
     EXPECT_FALSE(other.Initialize(u"no such file.xml"));
     EXPECT_FALSE(other.GetDTMInformation());
-}
-
-TEST(ModulePaths, AreRelativeToTheLibrary)
-{
-    const _bstr_t folder = GetModuleFolder();
-    EXPECT_TRUE(folder.View().ends_with(u'\\'));
-    EXPECT_EQ(MakeAbsolutePath({}), folder);
-    EXPECT_EQ(MakeAbsolutePath(u".\\XML\\a.xml"), folder + u".\\XML\\a.xml");
-    for (const OLECHAR* path : { u"C:\\a.xml", u"file:\\a", u"\\opt\\dtm\\a.xml" })
-        EXPECT_EQ(MakeAbsolutePath(path), path);
 }
 
 }

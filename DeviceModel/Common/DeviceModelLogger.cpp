@@ -1,4 +1,4 @@
-#include "DeviceModel/Services/DeviceModelLogger.h"
+#include "DeviceModel/Common/DeviceModelLogger.h"
 
 #include "DTM/Foundation/Logger.h"
 

@@ -1,4 +1,4 @@
-#include "DeviceModel/Parameters/Initializers.h"
+#include "DeviceModel/Common/Initializers.h"
 
 #include "DTM/Foundation/FailureFrames.h"
 

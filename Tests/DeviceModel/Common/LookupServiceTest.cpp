@@ -1,4 +1,4 @@
-#include "DeviceModel/Services/LookupService.h"
+#include "DeviceModel/Common/LookupService.h"
 #include "DTM/Foundation/BaseException.h"
 
 #include <gtest/gtest.h>

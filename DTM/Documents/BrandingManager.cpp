@@ -1,11 +1,11 @@
-#include "DeviceModel/Services/BrandingManager.h"
+#include "DTM/Documents/BrandingManager.h"
 
 #include "DTM/Foundation/ErrorTexts.h"
 #include "DTM/Foundation/FailureFrames.h"
 #include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Paths.h"
 #include "DTM/Foundation/XMLLoader.h"
 #include "DTM/Foundation/XMLUtilities.h"
-#include "DeviceModel/Services/ModulePaths.h"
 
 namespace {
 
