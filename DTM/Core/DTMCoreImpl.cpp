@@ -42,7 +42,7 @@ bool CDTMCoreImpl::Initialize(const void* module, const ComPtr<IUnknown>& outerO
 void CDTMCoreImpl::ReadSettings()
 {
     // What cannot be read keeps its default; nothing can be logged yet.
-    static_cast<void>(CaptureFailure(HERE, [&] {
+    IgnoreFailureOf([&] {
         const IXMLDOMDocument2Ptr settings = GetXMLLoader().LoadFromFile(
             MakeAbsolutePath(u".\\XML\\DTMSettings.xml"), false, GetNullNamespaceManager());
         if (const IXMLDOMNodePtr logger = settings->selectSingleNode(u"//add[@key='Logger']")) {
@@ -50,12 +50,12 @@ void CDTMCoreImpl::ReadSettings()
             m_logFileName = CXMLUtilities::GetAttributeValue(logger, {}, u"LogFilename", true);
             m_logTruncate = CXMLUtilities::GetAttributeValue(logger, {}, u"Truncate", true);
         }
-    }));
+    });
 }
 
 void CDTMCoreImpl::Callback_ConfigureLogging()
 {
-    static_cast<void>(CaptureFailure(HERE, [&] {
+    IgnoreFailureOf([&] {
         std::u16string_view fileName = m_logFileName;
         if (const auto backslash = fileName.find(u'\\'); backslash != fileName.npos)
             fileName.remove_prefix(backslash + 1);
@@ -68,7 +68,7 @@ void CDTMCoreImpl::Callback_ConfigureLogging()
         configuration.SetAttribute(u"truncate", m_logTruncate);
         configuration.SetAttribute(u"logLevel", m_logLevel);
         GetLogger().Configure(configuration.GetXML());
-    }));
+    });
 }
 
 bool CDTMCoreImpl::IsLanguageSupported(const _bstr_t& language) const

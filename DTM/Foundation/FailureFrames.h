@@ -24,7 +24,7 @@ template <class Body> std::invoke_result_t<Body> RethrowFrom(const SourceLocatio
 }
 
 // Runs the body and answers its failure, or an exception without an error.
-template <class Body> CBaseException CaptureFailure(const _bstr_t& location, Body&& body)
+template <class Body> [[nodiscard]] CBaseException CaptureFailure(const _bstr_t& location, Body&& body)
 {
     try {
         std::forward<Body>(body)();
@@ -43,5 +43,15 @@ template <class Body> bool LogFailureOf(const _bstr_t& message, const SourceLoca
     } catch (...) {
         LogCurrentException(message, here);
         return false;
+    }
+}
+
+// Runs the body; a failure ends here without a trace. For attempts that may fail.
+template <class Body> void IgnoreFailureOf(Body&& body) noexcept
+{
+    try {
+        std::forward<Body>(body)();
+    } catch (...) {
+        // As the caller wants it.
     }
 }

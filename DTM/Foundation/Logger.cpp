@@ -59,7 +59,7 @@ bool CDefaultLogger::Configure(const _bstr_t& configuration)
     const CAutoLock lock(m_lock);
     if (m_isConfigured)
         return true;
-    CaptureFailure({}, [&] {
+    IgnoreFailureOf([&] {
         const IXMLDOMDocument2Ptr document
             = CXMLLoaderImpl().LoadFromString(configuration, false, GetNullNamespaceManager());
         if (const IXMLDOMNodePtr outFile = document->selectSingleNode(u"//Configuration/@outFile")) {
@@ -81,7 +81,7 @@ void CDefaultLogger::SetLogLevel(const IXMLDOMDocument2Ptr& configuration)
         return;
     const _bstr_t text = attribute->nodeValue().ToText();
     std::int32_t level = StringToLogLevel(text);
-    CaptureFailure({}, [&] {
+    IgnoreFailureOf([&] {
         const std::uint8_t number = CConversions::ToUInt8(text);
         if (number >= LOG_LEVEL_ERROR && number <= LOG_LEVEL_LIBRARY_TRACE)
             level = number;

@@ -263,7 +263,7 @@ std::vector<std::uint32_t> CDocumentationService::GetParameterIds(const SLayout&
         // The tag of a choice is a value. Tags that are no numbers belong to device methods.
         if (control->nodeName() == u"Choice")
             continue;
-        CaptureFailure({}, [&] {
+        IgnoreFailureOf([&] {
             parameterIds.push_back(CConversions::ToUInt32(CXMLUtilities::GetAttributeValue(control, {}, u"tag")));
         });
     }

@@ -22,7 +22,6 @@ public:
     void Clear() { Assign({}); }
     // Numbers and appended blocks are then stored in the reversed order of the host's.
     void SetReversed(bool isReversed) { m_isReversed = isReversed; }
-    bool IsReversed() const { return m_isReversed; }
 
     void Assign(std::span<const std::uint8_t> bytes);
     // Two hexadecimal digits a byte, without separators.

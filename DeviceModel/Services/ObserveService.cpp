@@ -40,7 +40,7 @@ void CObserveService::NotifyListChanged() const
 _bstr_t CObserveService::GetObserveUIParams() const
 {
     _bstr_t xml;
-    CaptureFailure({}, [&] {
+    IgnoreFailureOf([&] {
         const CAutoLock listLock(m_lock);
         const CAutoLock storesLock(*m_environment.parameters->GetLock());
         const IVirtualMemory& online = m_environment.parameters->GetVirtualMemory(OnlineStoreId);

@@ -30,7 +30,7 @@ void ClearAccessCodes(const IVirtualMemory& store, CBinaryBuffer& copy)
         if (!store.HasParameter(parameterId))
             continue;
         // A buffer that was cut off may lack the value.
-        CaptureFailure({}, [&] {
+        IgnoreFailureOf([&] {
             const auto value = store.GetParameter(parameterId)->GetRawData();
             std::ranges::fill(copy.GetBytes(std::size_t(value.data() - start), value.size()), std::uint8_t { 0 });
         });

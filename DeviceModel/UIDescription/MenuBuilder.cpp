@@ -31,7 +31,7 @@ std::uint32_t GetUserMask(const CUserInfo& userInfo)
     const auto level = static_cast<std::size_t>(userInfo.GetUserLevel());
     std::uint32_t mask = level < Levels.size() ? Levels[level] : 0;
     // The frame may have said nothing of these.
-    CaptureFailure({}, [&] {
+    IgnoreFailureOf([&] {
         if (userInfo.IsAdministrator())
             mask |= UserAdministrator;
         if (userInfo.IsOEMService())

@@ -145,7 +145,7 @@ void CUIServiceBase::ExecutePreEditActionsOf(std::uint32_t dataSource, const std
         const _bstr_t tag = CXMLUtilities::GetAttributeValue(control, {}, u"tag");
         // Tags that are no numbers belong to device methods, and a failing action does not keep the others from
         // running.
-        CaptureFailure({}, [&] {
+        IgnoreFailureOf([&] {
             if (CPrimitiveParameter* parameter = FindPrimitiveParameter(dataSource, CConversions::ToUInt32(tag)))
                 parameter->ExecutePreEditAction();
         });

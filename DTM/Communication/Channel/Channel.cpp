@@ -112,7 +112,7 @@ void CChannel::FillDocument(const IXMLDOMDocument2Ptr& document) const
         return;
     for (const SProperty& property : { Protection, FrameApplicationTag }) {
         // One that was never stored stays as the document has it.
-        CaptureFailure({}, [&] { CXMLUtilities::SetNodeValue(document, property.path, ReadProperty(property.name)); });
+        IgnoreFailureOf([&] { CXMLUtilities::SetNodeValue(document, property.path, ReadProperty(property.name)); });
     }
 }
 

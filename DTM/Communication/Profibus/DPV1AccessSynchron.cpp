@@ -140,7 +140,7 @@ void CDPV1AccessSynchron::ValidateResponseXML(const _bstr_t& response)
 SchemaVersion CDPV1AccessSynchron::GetDPV1SchemaVersion()
 {
     SchemaVersion version;
-    CaptureFailure({}, [&] {
+    IgnoreFailureOf([&] {
         // Only the schema's default can supply the attribute.
         const IXMLDOMDocument2Ptr document = GetXMLLoader().LoadFromString(
             CDPV1XMLBuilder().ConnectRequest(0, 0, u"tag"), true, GetNullNamespaceManager());

@@ -17,7 +17,7 @@ void CStorageHeader::ReadFromStream(CStreamWrapper& stream)
 {
     stream.StoreSeekPointer();
     _bstr_t magic;
-    CaptureFailure(HERE, [&] { magic = stream.ReadString(); });
+    IgnoreFailureOf([&] { magic = stream.ReadString(); });
     if (magic != Magic) {
         m_version = 0;
         stream.RestoreSeekPointer();

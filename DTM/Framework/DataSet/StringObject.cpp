@@ -14,7 +14,7 @@ _bstr_t Unwrap(const _bstr_t& text)
     if (!CStringUtilities::Contains(text, u"StringObject"))
         return content;
     // A text that is no document is no failure: it stands for itself.
-    CaptureFailure(HERE, [&] {
+    IgnoreFailureOf([&] {
         const IXMLDOMDocument2Ptr document = GetXMLLoader().LoadFromString(text, false, GetNullNamespaceManager());
         if (const IXMLDOMNodePtr element = document->selectSingleNode(u"//StringObject"))
             content = element->text();

@@ -87,7 +87,7 @@ void CDTMBaseImpl::SelfRegistration(const void* module)
 void CDTMBaseImpl::Terminate()
 {
     _bstr_t tag; // a device that cannot tell it must not stop what follows
-    static_cast<void>(CaptureFailure(HERE, [&] { tag = GetTag(); }));
+    IgnoreFailureOf([&] { tag = GetTag(); });
     const auto log = [&](std::int32_t level, const OLECHAR* text) { GetLogger().Log(level, tag, HERE, text, {}); };
     log(LOG_LEVEL_LIBRARY_TRACE, u"");
     m_onlineStateObserver.Terminate();

@@ -104,7 +104,7 @@ ComPtr<IUnknown> CDTMBaseImpl::GetDTMForSystemTag(const _bstr_t& systemTag)
     ++s_borrowedDtms;
     ComPtr<IUnknown> dtm;
     // Whatever fails means that there is no such DTM.
-    CaptureFailure(HERE, [&] {
+    IgnoreFailureOf([&] {
         VerifyCondition(EFrameCall::FdtTopology);
         const ComPtr<IFdtTopology> frame = GetFrameInterface();
         if (frame && FAILED(frame->GetDtmForSystemTag(systemTag.GetBSTR(), dtm.GetAddress()))) {
@@ -120,7 +120,7 @@ bool CDTMBaseImpl::ReleaseDTMForSystemTag(const _bstr_t& systemTag)
     GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, GetTag(), HERE, {}, {});
     --s_borrowedDtms;
     bool isReleased = false;
-    CaptureFailure(HERE, [&] {
+    IgnoreFailureOf([&] {
         VerifyCondition(EFrameCall::FdtTopology);
         isReleased = Ask(ComPtr<IFdtTopology>(GetFrameInterface()), &IFdtTopology::ReleaseDtmForSystemTag, systemTag);
     });
