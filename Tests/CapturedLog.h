@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Foundation/Logger.h"
+#include "DTM/Foundation/Failures/Logger.h"
 #include "Tests/TemporaryFolder.h"
 
 #include <fstream>

@@ -1,9 +1,9 @@
 #include "DTM/Documents/AuditTrailEvent.h"
 
 #include "DTM/Documents/FdtElements.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 
 namespace {
 

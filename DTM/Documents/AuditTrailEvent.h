@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Foundation/BaseException.h"
+#include "DTM/Foundation/Failures/BaseException.h"
 #include "Platform/Xml/Dom.h"
 
 // The document of one event for the frame's audit trail. Each initialisation begins a new event.

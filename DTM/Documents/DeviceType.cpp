@@ -2,14 +2,14 @@
 
 #include "DTM/Documents/FdtElements.h"
 #include "DTM/Documents/XMLComparer.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/FdtEnumerations.h"
-#include "DTM/Foundation/Logger.h"
-#include "DTM/Foundation/StringUtilities.h"
-#include "DTM/Foundation/XMLLoader.h"
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Failures/Logger.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "Platform/Files/Files.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DTM/Foundation/BaseException.h"
-#include "DTM/Foundation/ChangeMark.h"
+#include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Streams/ChangeMark.h"
 #include "DTM/Framework/DtmInterfaces.h"
 
 enum class EFdtDeviceGraphicState : std::int32_t { Device = 0, Diagnosis = 1, Oem = 2, None = 3 };

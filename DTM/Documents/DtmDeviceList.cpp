@@ -1,9 +1,9 @@
 #include "DTM/Documents/DtmDeviceList.h"
 
 #include "DTM/Documents/FdtElements.h"
-#include "DTM/Foundation/BaseException.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 
 void CDtmDeviceList::LoadFromXML(const _bstr_t& text)
 {

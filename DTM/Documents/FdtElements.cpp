@@ -1,6 +1,6 @@
 #include "DTM/Documents/FdtElements.h"
 
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 
 #include <string_view>
 #include <utility>

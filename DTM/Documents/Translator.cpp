@@ -1,9 +1,9 @@
 #include "DTM/Documents/Translator.h"
 
 #include "DTM/Documents/FdtElements.h"
-#include "DTM/Foundation/BaseException.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 
 void CTranslator::TranslateAttributeValues(const IXMLDOMDocument2Ptr& document)
 {

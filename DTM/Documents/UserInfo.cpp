@@ -1,11 +1,11 @@
 #include "DTM/Documents/UserInfo.h"
 
-#include "DTM/Foundation/BaseException.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/FdtEnumerations.h"
-#include "DTM/Foundation/XMLLoader.h"
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 
 void CUserInfo::LoadFromXML(const _bstr_t& text)
 {

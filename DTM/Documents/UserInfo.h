@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Foundation/BaseException.h"
+#include "DTM/Foundation/Failures/BaseException.h"
 #include "Platform/Xml/Dom.h"
 
 #include <cstdint>

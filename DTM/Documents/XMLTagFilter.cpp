@@ -1,10 +1,10 @@
 #include "DTM/Documents/XMLTagFilter.h"
 
 #include "DTM/Documents/FdtElements.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/Logger.h"
-#include "DTM/Foundation/XMLLoader.h"
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Failures/Logger.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 
 #include <algorithm>
 #include <iterator>

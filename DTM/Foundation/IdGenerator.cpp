@@ -1,7 +1,7 @@
 #include "DTM/Foundation/IdGenerator.h"
 
-#include "DTM/Foundation/Logger.h"
-#include "DTM/Foundation/StringUtilities.h"
+#include "DTM/Foundation/Failures/Logger.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
 #include "Platform/Com/ClassObjects.h"
 
 #include <atomic>

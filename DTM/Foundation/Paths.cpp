@@ -1,6 +1,6 @@
 #include "DTM/Foundation/Paths.h"
 
-#include "DTM/Foundation/StringUtilities.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
 #include "Platform/Files/Files.h"
 
 #include <string_view>

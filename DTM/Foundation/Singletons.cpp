@@ -1,8 +1,8 @@
-#include "DTM/Foundation/GIT.h"
-#include "DTM/Foundation/LanguageSupport.h"
-#include "DTM/Foundation/Logger.h"
-#include "DTM/Foundation/NamespaceManager.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Failures/Logger.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Threads/GIT.h"
+#include "DTM/Foundation/Xml/NamespaceManager.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "DeviceModel/Commands/CommandData.h"
 
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/BaseException.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/ErrorTexts.h"
+#include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Parameters/BinaryBuffer.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"

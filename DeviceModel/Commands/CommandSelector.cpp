@@ -1,7 +1,7 @@
 #include "DeviceModel/Commands/CommandSelector.h"
 
-#include "DTM/Foundation/BaseException.h"
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "Platform/Text/Format.h"
 

@@ -1,6 +1,6 @@
 #include "DeviceModel/Common/DeviceModelLogger.h"
 
-#include "DTM/Foundation/Logger.h"
+#include "DTM/Foundation/Failures/Logger.h"
 
 CDeviceModelLogger::CDeviceModelLogger() { LogInfo(u"Device Model Logger created.", {}); }
 

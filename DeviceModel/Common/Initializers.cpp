@@ -1,6 +1,6 @@
 #include "DeviceModel/Common/Initializers.h"
 
-#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
 
 void CParameterInitializerCustom::Initialize()
 {

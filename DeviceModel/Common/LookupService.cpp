@@ -1,6 +1,6 @@
 #include "DeviceModel/Common/LookupService.h"
 
-#include "DTM/Foundation/BaseException.h"
+#include "DTM/Foundation/Failures/BaseException.h"
 #include "Platform/Text/Format.h"
 
 _bstr_t CLookupService::GetNameForID(std::uint32_t identifier) const

@@ -1,9 +1,9 @@
 #include "DeviceModel/Methods/MethodBase.h"
 
 #include "DTM/Foundation/AtScopeEnd.h"
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Framework/DtmInterfaces.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Methods/BuiltIns/BuiltInLibraryBase.h"

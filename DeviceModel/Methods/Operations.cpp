@@ -1,7 +1,7 @@
 #include "DeviceModel/Methods/Operations.h"
 
 #include "DTM/Foundation/AtScopeEnd.h"
-#include "DTM/Foundation/AutoLock.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Methods/Method.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"

@@ -1,6 +1,6 @@
 #include "DeviceModel/Parameters/BinaryBuffer.h"
 
-#include "DTM/Foundation/Conversions.h"
+#include "DTM/Foundation/Text/Conversions.h"
 
 #include <algorithm>
 #include <array>

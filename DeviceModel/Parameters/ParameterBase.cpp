@@ -1,6 +1,6 @@
 #include "DeviceModel/Parameters/ParameterBase.h"
 
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "Platform/Fdt/Controls.h"
 

@@ -1,6 +1,6 @@
 #include "DeviceModel/Parameters/Parameters.h"
 
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DeviceModel/Parameters/ParameterBase.h"
 
 #include <algorithm>

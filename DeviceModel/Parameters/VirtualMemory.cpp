@@ -1,7 +1,7 @@
 #include "DeviceModel/Parameters/VirtualMemory.h"
 
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Framework/DtmInterfaces.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"

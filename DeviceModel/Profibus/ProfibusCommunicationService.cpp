@@ -1,7 +1,7 @@
 #include "DeviceModel/Profibus/ProfibusCommunicationService.h"
 
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Framework/DtmInterfaces.h"
 #include "DeviceModel/Commands/CommandStore.h"
 #include "DeviceModel/Profibus/ProfibusCommandBlock.h"

@@ -1,6 +1,6 @@
 #include "DeviceModel/Services/CommunicationOptimizer.h"
 
-#include "DTM/Foundation/AutoLock.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Commands/CommandAssembler.h"
 #include "DeviceModel/Commands/CommandSelector.h"
 #include "DeviceModel/Commands/CommandStore.h"

@@ -1,9 +1,9 @@
 #include "DeviceModel/Services/CommunicationService.h"
 
 #include "DTM/Foundation/AutoFlag.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Framework/DtmInterfaces.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Methods/Operations.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Foundation/BaseException.h"
+#include "DTM/Foundation/Failures/BaseException.h"
 #include "DeviceModel/Commands/CommandAssembler.h"
 #include "DeviceModel/Commands/CommandSelector.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"

@@ -1,8 +1,8 @@
 #include "DeviceModel/Services/OnlineConsistencyService.h"
 
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
 #include "DeviceModel/Services/Communication.h"

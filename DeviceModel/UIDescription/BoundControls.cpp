@@ -1,8 +1,8 @@
 #include "DeviceModel/UIDescription/BoundControls.h"
 
 #include "DTM/Documents/FdtElements.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 
 std::vector<IXMLDOMNodePtr> SelectControlsOfView(const _bstr_t& layout, std::int32_t viewId)
 {

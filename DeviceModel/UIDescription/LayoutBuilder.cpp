@@ -1,10 +1,10 @@
 #include "DeviceModel/UIDescription/LayoutBuilder.h"
 
 #include "DTM/Documents/Translator.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/LanguageSupport.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DeviceModel/Parameters/Types/BitEnumParameter.h"
 #include "DeviceModel/UIDescription/LayoutDescriptionWriter.h"
 

@@ -1,6 +1,6 @@
 #include "DeviceModel/UIDescription/LayoutDescriptionWriter.h"
 
-#include "DTM/Foundation/Conversions.h"
+#include "DTM/Foundation/Text/Conversions.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "DeviceModel/UIDescription/UIService.h"
 
-#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Framework/DtmInterfaces.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 

@@ -1,8 +1,8 @@
 #include "Frame/SampleModel/SampleDeviceModel.h"
 
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/LanguageSupport.h"
-#include "DTM/Foundation/StringUtilities.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
 #include "DTM/Framework/Controls/UIManager.h"
 #include "DTM/Framework/Object/DTMBase.h"
 #include "DeviceModel/Documentation/DocumentationService.h"

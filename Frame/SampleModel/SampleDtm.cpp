@@ -1,9 +1,9 @@
 #include "Frame/SampleModel/SampleDtm.h"
 
 #include "DTM/Documents/DTMParameterDocumentImpl.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Paths.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Services/Communication.h"

@@ -4,7 +4,7 @@
 #include "DTM/Communication/Profibus/DPV1AccessSynchron.h"
 #include "DTM/Communication/Profibus/ProfibusPAUtilities.h"
 #include "DTM/Communication/Provider/CommunicationProvider.h"
-#include "DTM/Framework/Controls/WorkerQueue.h"
+#include "DTM/Foundation/Threads/WorkerQueue.h"
 #include "DTM/Framework/Object/DTMBase.h"
 #include "Frame/SampleModel/SampleDeviceModel.h"
 

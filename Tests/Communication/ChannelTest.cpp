@@ -1,6 +1,6 @@
 #include "DTM/Communication/Channel/Channel.h"
 #include "DTM/Documents/DtmDeviceList.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DTM/Framework/Links/DTMProxy.h"
 #include "Tests/CapturedLog.h"

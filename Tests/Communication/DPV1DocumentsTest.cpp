@@ -1,5 +1,5 @@
 #include "DTM/Communication/Profibus/DPV1Documents.h"
-#include "DTM/Foundation/BaseException.h"
+#include "DTM/Foundation/Failures/BaseException.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "DTM/Documents/BrandingManager.h"
 #include "DTM/Documents/FdtElements.h"
-#include "DTM/Foundation/LanguageSupport.h"
 #include "DTM/Foundation/Paths.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 #include "DeviceModel/DeviceModelBase.h"
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Framework/Controls/UIManager.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"

@@ -1,5 +1,5 @@
 #include "DTM/Documents/UserInfo.h"
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Framework/Controls/UIManager.h"
 #include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"

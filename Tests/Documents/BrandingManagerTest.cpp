@@ -1,7 +1,7 @@
 #include "DTM/Documents/BrandingManager.h"
 #include "DTM/Documents/FdtElements.h"
-#include "DTM/Foundation/LanguageSupport.h"
 #include "DTM/Foundation/Paths.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "Tests/TemporaryFolder.h"
 
 #include <gtest/gtest.h>

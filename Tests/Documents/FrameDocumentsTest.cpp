@@ -5,8 +5,8 @@
 #include "DTM/Documents/Translator.h"
 #include "DTM/Documents/UserInfo.h"
 #include "DTM/Documents/XMLComparer.h"
-#include "DTM/Foundation/LanguageSupport.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 #include "Tests/Documents/TestTools.h"
 
 #include <gtest/gtest.h>

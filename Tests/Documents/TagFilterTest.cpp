@@ -1,6 +1,6 @@
 #include "DTM/Documents/FdtVersionExtender.h"
 #include "DTM/Documents/XMLComparer.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 #include "Tests/Documents/TestTools.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "Tests/Documents/TestTools.h"
 
-#include "DTM/Foundation/Logger.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Failures/Logger.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 
 #include <fstream>
 #include <iterator>

@@ -1,6 +1,6 @@
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "Platform/Com/ClassObjects.h"
 #include "Tests/CapturedLog.h"
 

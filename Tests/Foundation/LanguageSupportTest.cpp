@@ -1,6 +1,6 @@
-#include "DTM/Foundation/LanguageSupport.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/Conversions.h"
 #include "Tests/TemporaryFolder.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "DTM/Foundation/Logger.h"
+#include "DTM/Foundation/Failures/Logger.h"
 #include "Tests/TemporaryFolder.h"
 
 #include <gmock/gmock.h>

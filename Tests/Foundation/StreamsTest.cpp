@@ -1,6 +1,6 @@
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/Repository.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Streams/Repository.h"
+#include "DTM/Foundation/Text/Conversions.h"
 #include "Tests/CapturedLog.h"
 
 #include <gmock/gmock.h>

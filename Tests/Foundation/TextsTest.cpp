@@ -1,7 +1,7 @@
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/FdtEnumerations.h"
 #include "DTM/Foundation/Paths.h"
-#include "DTM/Foundation/StringUtilities.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
 #include "Platform/Com/ComObject.h"
 
 #include <gmock/gmock.h>

@@ -1,10 +1,10 @@
-#include "DTM/Foundation/Decouplers.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/GIT.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/IdGenerator.h"
-#include "DTM/Foundation/MessagePump.h"
-#include "DTM/Foundation/ProgressTicker.h"
-#include "DTM/Foundation/ResponseQueue.h"
+#include "DTM/Foundation/Threads/Decouplers.h"
+#include "DTM/Foundation/Threads/GIT.h"
+#include "DTM/Foundation/Threads/MessagePump.h"
+#include "DTM/Foundation/Threads/ProgressTicker.h"
+#include "DTM/Foundation/Threads/ResponseQueue.h"
 #include "Platform/Com/Stream.h"
 
 #include <gmock/gmock.h>

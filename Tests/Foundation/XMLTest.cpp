@@ -1,6 +1,6 @@
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/XMLLoader.h"
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "Tests/CapturedLog.h"
 
 #include <gmock/gmock.h>

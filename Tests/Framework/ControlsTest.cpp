@@ -1,8 +1,8 @@
-#include "DTM/Foundation/FdtEnumerations.h"
-#include "DTM/Foundation/MessagePump.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
+#include "DTM/Foundation/Threads/MessagePump.h"
+#include "DTM/Foundation/Threads/WorkerQueue.h"
 #include "DTM/Framework/Controls/UIManager.h"
 #include "DTM/Framework/Controls/UserDialog.h"
-#include "DTM/Framework/Controls/WorkerQueue.h"
 #include "Frame/HostedControl.h"
 #include "Tests/Framework/FrameFixture.h"
 

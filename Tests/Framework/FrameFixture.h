@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Foundation/MessagePump.h"
+#include "DTM/Foundation/Threads/MessagePump.h"
 #include "DTM/Framework/Object/DTMBase.h"
 #include "Frame/FrameContainer.h"
 

@@ -1,5 +1,5 @@
 #include "DTM/Communication/Profibus/BusInformation.h"
-#include "DTM/Foundation/ErrorTexts.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Framework/Links/DTMProxy.h"
 #include "DTM/Framework/Links/LinkedDTMListImpl.h"
 #include "Platform/Fdt/Channel.h"

@@ -1,4 +1,4 @@
-#include "DTM/Foundation/FdtEnumerations.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DTM/Framework/Functions/FunctionManagerImpl.h"
 #include "Tests/Framework/FrameFixture.h"

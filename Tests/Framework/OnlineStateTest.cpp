@@ -1,5 +1,5 @@
-#include "DTM/Foundation/FdtEnumerations.h"
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "Tests/Framework/FrameFixture.h"
 
 #include <gmock/gmock.h>

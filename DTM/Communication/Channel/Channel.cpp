@@ -2,12 +2,12 @@
 
 #include "DTM/Communication/Channel/ChannelFrames.h"
 #include "DTM/Documents/FdtElements.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/Logger.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/Logger.h"
 #include "DTM/Foundation/Paths.h"
-#include "DTM/Foundation/StringUtilities.h"
-#include "DTM/Foundation/XMLLoader.h"
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 
 #include <algorithm>

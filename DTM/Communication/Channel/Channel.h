@@ -1,7 +1,7 @@
 #pragma once
 
 #include "DTM/Communication/Channel/ChannelCallback.h"
-#include "DTM/Foundation/BaseException.h"
+#include "DTM/Foundation/Failures/BaseException.h"
 #include "Platform/Com/ComObject.h"
 #include "Platform/Fdt/Channel.h"
 #include "Platform/Xml/Dom.h"

@@ -4,9 +4,9 @@
 #include "DTM/Documents/DTMParameterDocumentImpl.h"
 #include "DTM/Documents/DtmDeviceList.h"
 #include "DTM/Documents/FdtElements.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/XMLLoader.h"
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "DTM/Framework/Links/DTMProxy.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Framework/Object/DTMBase.h"
 
 #include <optional>

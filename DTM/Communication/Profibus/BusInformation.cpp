@@ -1,11 +1,11 @@
 #include "DTM/Communication/Profibus/BusInformation.h"
 
 #include "DTM/Communication/HART/SlaveAddressInfo.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/StringUtilities.h"
-#include "DTM/Foundation/XMLLoader.h"
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 
 #include <string>
 #include <typeinfo>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Foundation/ChangeMark.h"
+#include "DTM/Foundation/Streams/ChangeMark.h"
 #include "DTM/Framework/DtmInterfaces.h"
 
 #include <array>

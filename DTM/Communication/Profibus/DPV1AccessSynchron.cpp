@@ -1,12 +1,12 @@
 #include "DTM/Communication/Profibus/DPV1AccessSynchron.h"
 
 #include "DTM/Communication/Provider/CommunicationProvider.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/IdGenerator.h"
-#include "DTM/Foundation/XMLLoader.h"
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 
 constexpr const OLECHAR* ProtocolId = u"036D1499-387B-11D4-86E1-00E0987270B9"; // PROFIBUS DPV1
 

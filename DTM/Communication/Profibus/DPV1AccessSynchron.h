@@ -2,7 +2,7 @@
 
 #include "DTM/Communication/Profibus/DPV1Documents.h"
 #include "DTM/Documents/SchemaVersion.h"
-#include "DTM/Foundation/BaseException.h"
+#include "DTM/Foundation/Failures/BaseException.h"
 
 #include <cstdint>
 

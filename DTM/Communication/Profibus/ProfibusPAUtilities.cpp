@@ -1,9 +1,9 @@
 #include "DTM/Communication/Profibus/ProfibusPAUtilities.h"
 
 #include "DTM/Communication/Profibus/DPV1AccessSynchron.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/Conversions.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "DTM/Communication/Provider/CommunicationEvents.h"
 
 #include "DTM/Communication/Provider/CommunicationProvider.h"
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/GIT.h"
-#include "DTM/Foundation/MessagePump.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
+#include "DTM/Foundation/Threads/GIT.h"
+#include "DTM/Foundation/Threads/MessagePump.h"
 #include "Platform/Threads/Apartment.h"
 
 #include <utility>

@@ -2,8 +2,8 @@
 
 #include "DTM/Communication/Provider/CommunicationEvents.h"
 #include "DTM/Documents/SchemaVersion.h"
-#include "DTM/Foundation/BaseException.h"
-#include "DTM/Foundation/ResponseQueue.h"
+#include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Threads/ResponseQueue.h"
 #include "DTM/Framework/DtmInterfaces.h"
 #include "Platform/Threads/Waitable.h"
 

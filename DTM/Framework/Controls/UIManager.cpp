@@ -1,11 +1,11 @@
 #include "DTM/Framework/Controls/UIManager.h"
 
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/GIT.h"
-#include "DTM/Foundation/Logger.h"
-#include "DTM/Foundation/StringUtilities.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Failures/Logger.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
+#include "DTM/Foundation/Threads/GIT.h"
 #include "Platform/Fdt/Controls.h"
 #include "Platform/Text/Format.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Framework/Controls/WorkerQueue.h"
+#include "DTM/Foundation/Threads/WorkerQueue.h"
 #include "DTM/Framework/DtmInterfaces.h"
 
 #include <cstdint>

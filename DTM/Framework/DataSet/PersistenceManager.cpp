@@ -1,9 +1,9 @@
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 
 #include "DTM/Documents/DeviceType.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/Logger.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Failures/Logger.h"
 #include "DTM/Framework/DataSet/StorageHeader.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DTM/Foundation/BaseException.h"
-#include "DTM/Foundation/Repository.h"
+#include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Streams/Repository.h"
 #include "DTM/Framework/DtmInterfaces.h"
 #include "Platform/Com/Stream.h"
 #include "Platform/Threads/Waitable.h"

@@ -1,7 +1,7 @@
 #include "DTM/Framework/DataSet/StorageHeader.h"
 
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
 
 constexpr const OLECHAR* Magic = u"786733B6-1A38-4008-8279-35199C31106C";
 

@@ -1,9 +1,9 @@
 #include "DTM/Framework/DataSet/StringObject.h"
 
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/StringUtilities.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "DTM/Framework/Functions/Function.h"
 
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Framework/Controls/UIManager.h"
 #include "DTM/Framework/State/DTMStateMachine.h"
 

@@ -1,9 +1,9 @@
 #include "DTM/Framework/Links/DTMProxy.h"
 
 #include "DTM/Communication/Profibus/BusInformation.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/Conversions.h"
 
 constexpr const OLECHAR* WholeDevice = u"FDT"; // the parameter path
 

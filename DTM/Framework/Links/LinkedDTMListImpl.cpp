@@ -1,8 +1,8 @@
 #include "DTM/Framework/Links/LinkedDTMListImpl.h"
 
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "DTM/Framework/Links/DTMProxy.h"
 
 bool CLinkedDTMImpl::Initialize(

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/Decouplers.h"
-#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Threads/Decouplers.h"
 #include "DTM/Framework/DtmInterfaces.h"
 #include "Platform/Com/Stream.h"
 #include "Platform/Threads/Waitable.h"

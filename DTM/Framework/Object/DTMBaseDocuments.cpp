@@ -2,11 +2,11 @@
 
 #include "DTM/Documents/DTMInformationDocumentImpl.h"
 #include "DTM/Documents/FdtVersionExtender.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FdtEnumerations.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Paths.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Framework/Object/DTMBaseImpl.h"
 
 #include <string_view>

@@ -3,7 +3,7 @@
 #include "DTM/Documents/DTMParameterDocumentImpl.h"
 #include "DTM/Documents/DeviceType.h"
 #include "DTM/Documents/UserInfo.h"
-#include "DTM/Foundation/BaseException.h"
+#include "DTM/Foundation/Failures/BaseException.h"
 #include "DTM/Framework/Controls/UIManager.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DTM/Framework/DtmInterfaces.h"

@@ -1,9 +1,9 @@
 #include "DTM/Documents/FdtVersionExtender.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/Decouplers.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/FdtEnumerations.h"
-#include "DTM/Foundation/Logger.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Failures/Logger.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
+#include "DTM/Foundation/Threads/Decouplers.h"
 #include "DTM/Framework/Object/DTMBaseImpl.h"
 
 namespace {

@@ -1,8 +1,8 @@
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/FdtEnumerations.h"
-#include "DTM/Foundation/Logger.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Failures/Logger.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Framework/Object/DTMBaseImpl.h"
 
 namespace {

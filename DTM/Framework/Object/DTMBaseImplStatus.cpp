@@ -1,8 +1,8 @@
 #include "DTM/Documents/FdtVersionExtender.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/FdtEnumerations.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
 #include "DTM/Framework/Object/DTMBaseImpl.h"
 
 void CDTMBaseImpl::SetState(EDtmState state, bool force, const _bstr_t& accompanyingText)

@@ -1,9 +1,9 @@
 #include "DTM/Framework/Object/DTMBase.h"
 
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/FdtEnumerations.h"
-#include "DTM/Foundation/LanguageSupport.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Framework/Object/DTMBaseImpl.h"
 
 #include <utility>

@@ -1,7 +1,7 @@
 #include "DTM/Framework/State/DTMStateMachine.h"
 
-#include "DTM/Foundation/BaseException.h"
-#include "DTM/Foundation/ErrorTexts.h"
+#include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
 
 #include <cstddef>
 #include <iterator>

@@ -1,10 +1,10 @@
 #include "DTM/Framework/State/OnlineStateObserver.h"
 
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/Logger.h"
-#include "DTM/Foundation/XMLLoader.h"
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Failures/Logger.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "DTM/Framework/Controls/UIManager.h"
 #include "DTM/Framework/State/DTMStateMachine.h"
 

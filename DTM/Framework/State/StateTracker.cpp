@@ -1,6 +1,6 @@
 #include "DTM/Framework/State/StateTracker.h"
 
-#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/IdGenerator.h"
 
 #include <mutex>

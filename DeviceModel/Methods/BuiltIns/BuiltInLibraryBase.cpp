@@ -1,7 +1,7 @@
 #include "DeviceModel/Methods/BuiltIns/BuiltInLibraryBase.h"
 
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/Conversions.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Framework/DtmInterfaces.h"
 #include "DeviceModel/Methods/BuiltIns/MessageExpansion.h"
 #include "DeviceModel/Methods/BuiltIns/MethodPage.h"

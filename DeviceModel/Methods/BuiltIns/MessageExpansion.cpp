@@ -1,8 +1,8 @@
 #include "DeviceModel/Methods/BuiltIns/MessageExpansion.h"
 
 #include "DTM/Documents/FdtElements.h"
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/Conversions.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
 #include "DeviceModel/Methods/MethodVariableVM.h"
 #include "DeviceModel/Parameters/Types/EnumParameter.h"

@@ -1,8 +1,8 @@
 #include "DeviceModel/Methods/BuiltIns/ProfibusBuiltInLibrary.h"
 
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Methods/BuiltIns/WorkingCopy.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"
 #include "DeviceModel/Methods/MethodExceptions.h"

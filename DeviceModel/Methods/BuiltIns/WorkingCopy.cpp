@@ -1,8 +1,8 @@
 #include "DeviceModel/Methods/BuiltIns/WorkingCopy.h"
 
 #include "DTM/Foundation/AtScopeEnd.h"
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"

@@ -1,7 +1,7 @@
 #include "DeviceModel/Parameters/Types/CollectionParameters.h"
 
-#include "DTM/Foundation/BaseException.h"
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 
 #include <algorithm>

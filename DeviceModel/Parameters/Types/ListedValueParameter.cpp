@@ -1,7 +1,7 @@
 #include "DeviceModel/Parameters/Types/ListedValueParameter.h"
 
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 
 #include <algorithm>
 

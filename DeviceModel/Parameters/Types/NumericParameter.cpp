@@ -1,8 +1,8 @@
 #include "DeviceModel/Parameters/Types/NumericParameter.h"
 
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/LanguageSupport.h"
-#include "DTM/Foundation/StringUtilities.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
 #include "Platform/Text/Format.h"
 
 #include <algorithm>

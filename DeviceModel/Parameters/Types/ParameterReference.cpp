@@ -1,6 +1,6 @@
 #include "DeviceModel/Parameters/Types/ParameterReference.h"
 
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/Types/CollectionParameters.h"
 #include "DeviceModel/Parameters/Types/ValueWrapper.h"

@@ -1,6 +1,6 @@
 #include "DeviceModel/Parameters/Types/StringParameter.h"
 
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "Platform/Text/Format.h"
 
 #include <algorithm>

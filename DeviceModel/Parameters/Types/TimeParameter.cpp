@@ -1,7 +1,7 @@
 #include "DeviceModel/Parameters/Types/TimeParameter.h"
 
-#include "DTM/Foundation/LanguageSupport.h"
-#include "DTM/Foundation/StringUtilities.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
 #include "Platform/Text/Format.h"
 
 #include <array>

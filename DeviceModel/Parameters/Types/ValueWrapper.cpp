@@ -1,7 +1,7 @@
 #include "DeviceModel/Parameters/Types/ValueWrapper.h"
 
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/Types/TextCoding.h"
 

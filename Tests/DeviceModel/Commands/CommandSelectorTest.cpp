@@ -1,5 +1,5 @@
 #include "DeviceModel/Commands/CommandSelector.h"
-#include "DTM/Foundation/BaseException.h"
+#include "DTM/Foundation/Failures/BaseException.h"
 #include "Tests/DeviceModel/Parameters/ParameterFixture.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #include "DeviceModel/Common/LookupService.h"
-#include "DTM/Foundation/BaseException.h"
+#include "DTM/Foundation/Failures/BaseException.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 
 #include "DTM/Documents/DeviceType.h"
 #include "DTM/Documents/FdtElements.h"
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "DTM/Framework/Functions/FunctionManagerImpl.h"
 #include "Tests/DeviceModel/UIDescription/UIFixture.h"
 

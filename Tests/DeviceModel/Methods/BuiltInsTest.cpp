@@ -1,4 +1,4 @@
-#include "DTM/Foundation/Logger.h"
+#include "DTM/Foundation/Failures/Logger.h"
 #include "DeviceModel/Commands/CommandAssembler.h"
 #include "DeviceModel/Commands/CommandSelector.h"
 #include "DeviceModel/Methods/BuiltIns/MessageExpansion.h"

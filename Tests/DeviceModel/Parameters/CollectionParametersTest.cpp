@@ -1,4 +1,4 @@
-#include "DTM/Foundation/BaseException.h"
+#include "DTM/Foundation/Failures/BaseException.h"
 #include "Tests/DeviceModel/Parameters/ParameterFixture.h"
 
 #include <stdexcept>

@@ -1,4 +1,4 @@
-#include "DTM/Foundation/BaseException.h"
+#include "DTM/Foundation/Failures/BaseException.h"
 #include "DeviceModel/Parameters/Parameters.h"
 #include "DeviceModel/Parameters/UpdaterBase.h"
 #include "Tests/DeviceModel/Parameters/ParameterFixture.h"

@@ -1,7 +1,7 @@
 #include "DeviceModel/Services/TransferServices.h"
 
 #include "DTM/Documents/DeviceType.h"
-#include "DTM/Foundation/FdtEnumerations.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DeviceModel/Services/AuditService.h"
 #include "DeviceModel/Services/IdentificationService.h"

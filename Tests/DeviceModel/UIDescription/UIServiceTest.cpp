@@ -1,4 +1,4 @@
-#include "DTM/Foundation/AutoLock.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "Tests/CapturedLog.h"
 #include "Tests/DeviceModel/UIDescription/UIFixture.h"
 

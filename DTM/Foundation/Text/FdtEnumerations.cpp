@@ -1,4 +1,4 @@
-#include "DTM/Foundation/FdtEnumerations.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
 
 #include <algorithm>
 #include <span>

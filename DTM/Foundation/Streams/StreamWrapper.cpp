@@ -1,11 +1,11 @@
-#include "DTM/Foundation/StreamWrapper.h"
+#include "DTM/Foundation/Streams/StreamWrapper.h"
 
-#include "DTM/Foundation/BaseException.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/Logger.h"
-#include "DTM/Foundation/StreamBytes.h"
-#include "DTM/Foundation/StringUtilities.h"
+#include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/Logger.h"
+#include "DTM/Foundation/Streams/StreamBytes.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
 
 namespace {
 

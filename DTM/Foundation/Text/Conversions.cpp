@@ -1,4 +1,4 @@
-#include "DTM/Foundation/Conversions.h"
+#include "DTM/Foundation/Text/Conversions.h"
 
 #include "Platform/Text/Format.h"
 #include "Platform/Text/Numbers.h"

@@ -1,6 +1,6 @@
-#include "DTM/Foundation/ResponseQueue.h"
+#include "DTM/Foundation/Threads/ResponseQueue.h"
 
-#include "DTM/Foundation/AutoLock.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 
 #include <algorithm>
 

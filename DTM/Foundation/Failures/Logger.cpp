@@ -1,10 +1,10 @@
-#include "DTM/Foundation/Logger.h"
+#include "DTM/Foundation/Failures/Logger.h"
 
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/XMLLoader.h"
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "Platform/Files/Files.h"
 #include "Platform/Text/Format.h"
 

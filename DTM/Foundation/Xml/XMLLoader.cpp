@@ -1,11 +1,11 @@
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/Logger.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Failures/Logger.h"
 #include "DTM/Foundation/Paths.h"
-#include "DTM/Foundation/StringUtilities.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "Platform/Files/Files.h"
 #include "Platform/Text/Format.h"
 

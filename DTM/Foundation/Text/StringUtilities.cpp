@@ -1,7 +1,7 @@
-#include "DTM/Foundation/StringUtilities.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
 
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/StreamBytes.h"
+#include "DTM/Foundation/Streams/StreamBytes.h"
+#include "DTM/Foundation/Text/Conversions.h"
 #include "Platform/Text/Case.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "DTM/Foundation/MessagePump.h"
+#include "DTM/Foundation/Threads/MessagePump.h"
 
 #include "Platform/Threads/Apartment.h"
 

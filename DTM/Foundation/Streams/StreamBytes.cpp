@@ -1,4 +1,4 @@
-#include "DTM/Foundation/StreamBytes.h"
+#include "DTM/Foundation/Streams/StreamBytes.h"
 
 #include <algorithm>
 #include <array>

@@ -1,11 +1,11 @@
-#include "DTM/Foundation/ProgressTicker.h"
+#include "DTM/Foundation/Threads/ProgressTicker.h"
 
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/Decouplers.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/MessagePump.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
+#include "DTM/Foundation/Threads/Decouplers.h"
+#include "DTM/Foundation/Threads/MessagePump.h"
 
 #include <algorithm>
 #include <new>

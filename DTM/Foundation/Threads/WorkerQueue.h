@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Foundation/MessagePump.h"
+#include "DTM/Foundation/Threads/MessagePump.h"
 #include "Platform/Com/ComObject.h"
 #include "Platform/Threads/Apartment.h"
 #include "Platform/Threads/Waitable.h"

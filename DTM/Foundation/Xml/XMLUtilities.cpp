@@ -1,10 +1,10 @@
-#include "DTM/Foundation/XMLUtilities.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
 
-#include "DTM/Foundation/BaseException.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/FdtEnumerations.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 
 #include <algorithm>
 

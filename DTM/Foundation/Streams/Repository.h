@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Foundation/StreamWrapper.h"
+#include "DTM/Foundation/Streams/StreamWrapper.h"
 #include "Platform/Threads/Waitable.h"
 
 #include <map>

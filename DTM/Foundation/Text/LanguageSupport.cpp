@@ -1,12 +1,12 @@
-#include "DTM/Foundation/LanguageSupport.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
 
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/BaseException.h"
-#include "DTM/Foundation/Conversions.h"
-#include "DTM/Foundation/ErrorTexts.h"
-#include "DTM/Foundation/FailureFrames.h"
-#include "DTM/Foundation/StreamBytes.h"
-#include "DTM/Foundation/XMLLoader.h"
+#include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Streams/StreamBytes.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
 #include "Platform/Files/Files.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "DTM/Foundation/NamespaceManager.h"
+#include "DTM/Foundation/Xml/NamespaceManager.h"
 
 void CNamespaceManager::ApplyToDocument(const IXMLDOMDocument2Ptr& document) const
 {

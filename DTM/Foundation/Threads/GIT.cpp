@@ -1,8 +1,8 @@
-#include "DTM/Foundation/GIT.h"
+#include "DTM/Foundation/Threads/GIT.h"
 
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/BaseException.h"
-#include "DTM/Foundation/ErrorTexts.h"
+#include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "Platform/Com/ClassObjects.h"
 
 std::uint32_t CGIT::RegisterInterface(IUnknown* object, REFIID iid)

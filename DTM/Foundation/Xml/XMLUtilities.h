@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Foundation/NamespaceManager.h"
+#include "DTM/Foundation/Xml/NamespaceManager.h"
 #include "Platform/Text/Bstr.h"
 #include "Platform/Text/Variant.h"
 #include "Platform/Xml/Dom.h"

@@ -1,7 +1,7 @@
-#include "DTM/Foundation/Decouplers.h"
+#include "DTM/Foundation/Threads/Decouplers.h"
 
-#include "DTM/Foundation/AutoLock.h"
-#include "DTM/Foundation/FailureFrames.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "Platform/Com/ComObject.h"
 
 #include <utility>

@@ -1,6 +1,6 @@
-#include "DTM/Foundation/Repository.h"
+#include "DTM/Foundation/Streams/Repository.h"
 
-#include "DTM/Foundation/AutoLock.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 
 #include <stdexcept>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "DTM/Foundation/ErrorTexts.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
 
 #include <iterator>
 
