@@ -213,13 +213,17 @@ TEST(ResponseQueueThreads, HandsAnAnswerToTheWaitingThread)
 TEST(ResponseQueueThreads, LosesNoAnswerAtTheTimeout)
 {
     CResponseQueue queue;
-    for (int i = 0; i < 100; ++i) {
+    for (int i = 0; i < 5000; ++i)
+        queue.Post(MakeAnswer(u"other"));
+    for (int i = 0; i < 20; ++i) {
         CCommunicationRequest wanted = Wanting(u"a");
         std::thread poster([&] {
-            Platform::Sleep(1);
+            // Searching them all keeps the queue busy until the waiter's time is over.
+            CCommunicationRequest missing = Wanting(u"missing");
+            queue.Take(missing);
             queue.Post(MakeAnswer(u"a"));
         });
-        const EWaitResult result = queue.Wait(wanted, 1);
+        const EWaitResult result = queue.Wait(wanted, 0);
         poster.join();
         // Either the waiter has it, or it waits for the next one who asks.
         CCommunicationRequest later = Wanting(u"a");

@@ -80,7 +80,8 @@ TEST(XMLLoader, ValidatesAgainstTheSchemasOfAFolder)
 
     const TemporaryFolder folder;
     std::filesystem::create_directory(folder.Path() / "sub");
-    std::filesystem::create_directory_symlink(folder.Path(), folder.Path() / "sub" / "up");
+    for (const char* link : { "up", "back" }) // who follows both does not end before long
+        std::filesystem::create_directory_symlink(folder.Path(), folder.Path() / "sub" / link);
     for (const char* name : { "A.XML", "b.xml", "notes.txt", ".hidden.xml", "sub/c.xml" })
         std::ofstream(folder.Path() / name) << Schema;
     std::ofstream(folder.Path() / "broken.xml") << "<Schema";
