@@ -1,6 +1,8 @@
 #include "DeviceModel/Commands/CommandData.h"
 #include "Tests/DeviceModel/Services/ServiceFixture.h"
 
+#include <thread>
+
 namespace {
 
 class CommandData : public CServiceTest {
@@ -56,6 +58,35 @@ TEST_F(CommandData, StoresNothingThatTheAnswerDoesNotHold)
     EXPECT_EQ("4660", Show(online, Level));
     EXPECT_EQ("0.00", Show(online, Value));
     EXPECT_THROW(Disassemble({ { Quality, 0x0F00 } }, u"12"), CBaseException);
+}
+
+// Whoever shows or edits values on another thread holds the stores' lock.
+TEST_F(CommandData, StoresValuesUnderTheLockOfTheStores)
+{
+    struct CLockTester final : IUINotification {
+        explicit CLockTester(Platform::CriticalSection& tested)
+            : lock(tested)
+        {
+        }
+        void NotifyControl(const _bstr_t&, std::int32_t, const _bstr_t&) override
+        {
+            std::thread([this] {
+                if (lock.try_lock()) {
+                    ++unguardedChanges;
+                    lock.unlock();
+                }
+            }).join();
+        }
+        void BroadcastNotification(std::int32_t, const _bstr_t&) override { }
+
+        Platform::CriticalSection& lock;
+        int unguardedChanges = 0;
+    } tester(*parameters.GetLock());
+    online.SetNotificationSink(&tester);
+    online.AddNotificationTarget(u"UI");
+    Disassemble({ { Level }, { Value } }, u"12343F800000");
+    EXPECT_EQ("4660", Show(online, Level));
+    EXPECT_EQ(0, tester.unguardedChanges);
 }
 
 TEST_F(CommandData, RegistersTheNamesOfCommands)

@@ -81,6 +81,11 @@ TEST_F(ExportService, TakesBackWhatTheFrameMayWrite)
             "OnStartTransaction SYS", testing::HasSubstr("\"NEW\""), "OnEndTransaction SYS",
             testing::StartsWith("OnErrorMessage")));
 
+    SetAll(u"//fdt:DtmVariable/@name", u"code"); // the device's, which the audit trail must not tell
+    service.ImportVariables(document);
+    EXPECT_EQ("77", Show(online, AccessCode));
+    EXPECT_THAT(frame->TakeCalls(), testing::Each(testing::Not(testing::HasSubstr("\"77\""))));
+
     SetAll(u"//fdt:DtmVariable/@name", u"nobody");
     service.ImportVariables(document);
     EXPECT_THAT(frame->calls, testing::Each("OnErrorMessage SYS|##EXPORT_SERVICE_ERROR_SETTING_PARAM"));
