@@ -169,8 +169,7 @@ TEST_F(BuiltIns, AssignNumbers)
         Run([&](CPROFIBUSBuiltInLibrary& builtIns) { EXPECT_TRUE(builtIns.AssignValue(parameterId, item.value)); });
         EXPECT_EQ(item.stored, parameter->GetValueWrapper().GetAsDouble()) << item.type;
     }
-    // A number that does not fit ends the method: another one must never reach
-    // the device.
+    // A number that does not fit ends the method: another one must never reach the device.
     Run([&](CPROFIBUSBuiltInLibrary& builtIns) { builtIns.AssignInteger(1, 300); });
     EXPECT_FALSE(isFinished);
     EXPECT_EQ(128, online.GetPrimitiveParameter(1).GetValueWrapper().GetUInt8());
@@ -320,8 +319,7 @@ protected:
             values += online.GetPrimitiveParameter(parameterId).GetValueWrapper().ToText().ToUtf8() + " ";
         return values;
     }
-    // Changes the parameters in a copy, and answers what the device's store holds
-    // afterwards.
+    // Changes the parameters in a copy, and answers what the device's store holds afterwards.
     std::string Change(EMethodEnd end, const std::vector<std::uint32_t>& parameterIds)
     {
         CTestMethod copying(

@@ -21,8 +21,7 @@ inline IXMLDOMDocument2Ptr LoadPage(const _bstr_t& xml)
     return GetXMLLoader().LoadFromString(xml, false, GetNullNamespaceManager());
 }
 
-// Notes whom a method tells what, as "<target> <kind>", and does as the test
-// says when a page is shown.
+// Notes whom a method tells what, as "<target> <kind>", and does as the test says when a page is shown.
 class CUser final : public IUINotification {
 public:
     void NotifyControl(const _bstr_t& progId, std::int32_t kind, const _bstr_t& data) override
@@ -66,8 +65,7 @@ private:
     _bstr_t DoExecute(const _bstr_t& argument, IMethod*) override { return body(*this, argument); }
 };
 
-// A device model's stores with a method layer on them. The user presses "ok"
-// until the test says otherwise.
+// A device model's stores with a method layer on them. The user presses "ok" until the test says otherwise.
 class CMethodTest : public testing::Test {
 protected:
     CMethodTest()

@@ -265,12 +265,10 @@ TEST_F(MethodRun, LogsWhatFindsNoMethod)
     AddMethod(1, Note("old"));
     AddMethod(1, Note("new"));
     EXPECT_EQ((Texts {
-                  "1: Corruption in Method Layer There is a cancel but no method is "
-                  "running.",
+                  "1: Corruption in Method Layer There is a cancel but no method is running.",
                   "0: There was a response for a method which is not running ",
                   "0: Access violation! Method with id 9 does not exist",
-                  "0: Access violation! There is already a method with id 1 ! The old "
-                  "one was overwritten.",
+                  "0: Access violation! There is already a method with id 1 ! The old one was overwritten.",
               }),
         services.log);
     operations.GetMethodByName(u"method1")->Execute({}, {}, nullptr);
@@ -284,8 +282,7 @@ class MethodThreads : public CMethodTest { };
 
 TEST_F(MethodThreads, CancelAndAnswerMeetARunAtAnyMoment)
 {
-    // The pages come from the thread of the runs, answers and cancels from two
-    // others.
+    // The pages come from the thread of the runs, answers and cancels from two others.
     AddMethod(1, [](CTestMethod& method, const _bstr_t&) {
         method.BuiltIns().Acknowledge(u"?");
         method.BuiltIns().Acknowledge(u"!");
