@@ -60,6 +60,22 @@ TEST_F(UIManagerThreadsTest, ReachesTheControlsThatItKnows)
     EXPECT_TRUE(frame->calls.empty());
 }
 
+// A control that closes may still hear of a change; what it does then can need a thread that tells the others.
+TEST_F(UIManagerThreadsTest, LetsOthersNotifyWhileAControlGoes)
+{
+    Manager().RegisterControl(u"Online", u"id 1", firstControl);
+    bool isServed = false;
+    firstControl->onUpdate = [&] {
+        const auto other = Platform::Thread::Start([&] { Manager().BroadcastNotification(2, {}); });
+        isServed = Platform::WaitForOne(*other, 5000) == 0;
+    };
+    Manager().BroadcastNotification(1, {});
+    Platform::Sleep(10); // on its way to this thread
+    Manager().UnregisterControl(u"id 1");
+    EXPECT_TRUE(isServed || first.empty());
+    firstControl->onUpdate = {};
+}
+
 TEST_F(UIManagerThreadsTest, KnowsAControlOfOneFunction)
 {
     Manager().RegisterControl(u"Online.7=FunctionId", u"id 1", firstControl);

@@ -4,6 +4,7 @@
 #include "DeviceModel/Methods/BuiltIns/MessageExpansion.h"
 #include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/CommunicationOptimizer.h"
+#include "Tests/CapturedLog.h"
 #include "Tests/DeviceModel/Methods/MethodFixture.h"
 
 #include <limits>
@@ -345,6 +346,22 @@ TEST_F(WorkingCopy, IsDiscardedSavedOrSent)
     EXPECT_EQ("0 0 0 0 ", Change(EMethodEnd::Send, { 1, 2 }));
     EXPECT_EQ((Texts { "write 1: 0.001953125 0 0 0 ", "write 2: 0 0.001953125 0 0 " }), device.requests);
     EXPECT_EQ("0.001953125 0 0 0.001953125 ", Change(EMethodEnd::Save, { 1, 4 }));
+}
+
+TEST_F(WorkingCopy, TellsTheLogWhatCouldNotBeSaved)
+{
+    const CapturedLog log;
+    CTestMethod copying(
+        environment, 1, u"method",
+        [&](CTestMethod& self, const _bstr_t&) {
+            self.BuiltIns().AssignValue(1, 1);
+            online.GetBuffer(false).Clear(); // as a damaged data set leaves it
+            return _bstr_t();
+        },
+        true);
+    copying.BuiltIns().SetMethodEnd(EMethodEnd::Save);
+    copying.Execute({}, {}, nullptr);
+    EXPECT_NE(std::string::npos, log.Text().find("Not all values of a method could be saved."));
 }
 
 TEST_F(WorkingCopy, IsSentUpToTheFirstFailure)
