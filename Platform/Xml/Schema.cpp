@@ -184,7 +184,7 @@ ElementType Reader::ReadElementType(const Node& element)
     const OLECHAR* usualOrder = type.content == EContent::Mixed ? u"many" : u"seq";
     const std::size_t start
         = AddGroup(type, element, FindValue(element, u"order").value_or(_bstr_t(usualOrder)), ContentState::End);
-    type.AddState(start, type.start);
+    type.start = type.Resolve({ start });
     return type;
 }
 
@@ -269,13 +269,10 @@ std::size_t Reader::AddMember(ElementType& type, const Node& member, std::size_t
 
 }
 
-void ElementType::AddState(std::size_t state, std::vector<std::size_t>& set) const
+std::vector<std::size_t> ElementType::Resolve(std::vector<std::size_t> pending) const
 {
-    // States without an element are kept in the set too while it grows, so that each is followed once.
-    std::vector<std::size_t> pending { state };
+    std::vector<std::size_t> resolved;
     std::vector<bool> isSeen(states.size());
-    for (const std::size_t known : set)
-        isSeen[known] = true;
     while (!pending.empty()) {
         const std::size_t current = pending.back();
         pending.pop_back();
@@ -283,12 +280,13 @@ void ElementType::AddState(std::size_t state, std::vector<std::size_t>& set) con
             continue;
         isSeen[current] = true;
         if (current == ContentState::End || states[current].element) {
-            set.push_back(current);
+            resolved.push_back(current);
         } else {
             pending.push_back(states[current].next);
             pending.push_back(states[current].other);
         }
     }
+    return resolved;
 }
 
 std::shared_ptr<const Schema> ReadSchema(const _bstr_t& uri, const _bstr_t& path)

@@ -51,8 +51,8 @@ struct ElementType {
     std::vector<ContentState> states;
     std::vector<std::size_t> start;
 
-    // Adds a state or, where it has no element, the states that it stands for.
-    void AddState(std::size_t state, std::vector<std::size_t>& set) const;
+    // Each state once, and in place of one without an element those that it stands for.
+    std::vector<std::size_t> Resolve(std::vector<std::size_t> pending) const;
 };
 
 struct Schema {

@@ -65,12 +65,12 @@ _bstr_t Validator::Open(Node& element)
 bool Validator::MayFollow(OpenElement& parent, const SchemaName& child) const
 {
     const SchemaName wanted { child.uri != parent.uri ? child.uri : _bstr_t(), child.local };
-    std::vector<std::size_t> states;
+    std::vector<std::size_t> next;
     for (const std::size_t state : parent.states)
         if (state != ContentState::End && *parent.type->states[state].element == wanted)
-            parent.type->AddState(parent.type->states[state].next, states);
-    if (!states.empty()) {
-        parent.states = std::move(states);
+            next.push_back(parent.type->states[state].next);
+    if (!next.empty()) {
+        parent.states = parent.type->Resolve(std::move(next));
         return true;
     }
     const auto& open = parent.states;

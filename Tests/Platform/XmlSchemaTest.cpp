@@ -6,6 +6,7 @@
 
 #include <unistd.h>
 
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <string>
@@ -174,6 +175,22 @@ TEST_F(XmlSchema, RefusesBadSchemas)
     EXPECT_EQ(m_schemas->namespaceURI(0), u"x-schema:Good.xml");
     EXPECT_TRUE(m_schemas->get(u"x-schema:Good.xml"));
     EXPECT_FALSE(m_schemas->get(u"x-schema:Bad.xml"));
+}
+
+// A frame's schema may leave it open which of its many descriptions an element meets.
+TEST_F(XmlSchema, ChecksAmbiguousContentsInTime)
+{
+    std::string content;
+    for (int i = 0; i < 4000; ++i)
+        content += "<element type='a' minOccurs='0'/>";
+    AddSchema(
+        "Device.xml", "<ElementType name='a'/><ElementType name='FDT' content='eltOnly'>" + content + "</ElementType>");
+    std::u16string children = u">";
+    for (int i = 0; i < 200; ++i)
+        children += u"<a/>";
+    const std::clock_t start = std::clock();
+    EXPECT_TRUE(LoadDevice(u"FDT", children)->documentElement());
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 5);
 }
 
 using XmlSchemaThreads = XmlSchema;
