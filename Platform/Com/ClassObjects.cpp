@@ -171,7 +171,7 @@ HRESULT GUIDFromString(std::u16string_view text, GUID* guid)
 
 GUID CreateGuid()
 {
-    std::random_device random;
+    thread_local std::random_device random; // its set-up takes longer than all the numbers
     const std::uint32_t middle = random();
     GUID guid { random(), static_cast<std::uint16_t>(middle), static_cast<std::uint16_t>(middle >> 16), {} };
     for (std::uint8_t& byte : guid.Data4)

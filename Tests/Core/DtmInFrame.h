@@ -2,16 +2,11 @@
 
 #include "Frame/HostedControl.h"
 #include "Frame/HostedDtm.h"
-#include "Platform/Threads/Apartment.h"
+#include "Tests/Apartment.h"
 #include "Tests/Core/RegisteredDtm.h"
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
-
-struct CApartment {
-    CApartment() { CoInitialize(); }
-    ~CApartment() { CoUninitialize(); }
-};
 
 // The DTM's library in a frame, which reaches it through its interfaces alone.
 class DtmInFrame : public testing::Test {

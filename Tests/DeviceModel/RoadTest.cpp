@@ -1,6 +1,5 @@
 #include "DTM/Documents/UserInfo.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
-#include "DTM/Framework/Controls/UIManager.h"
 #include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
 #include "DeviceModel/Services/OnlineConsistencyService.h"
@@ -9,6 +8,7 @@
 #include "Frame/HostedDtm.h"
 #include "Frame/Positioner/SimulatedPositioner.h"
 #include "Frame/SampleModel/SampleDtm.h"
+#include "Tests/Apartment.h"
 
 #include <gmock/gmock.h>
 
@@ -22,14 +22,11 @@ using testing::StartsWith;
 
 namespace {
 
-struct CApartment {
-    CApartment() { CoInitialize(); }
-    ~CApartment() { CoUninitialize(); }
-};
-
 // The whole way: a frame, a DTM with its controls and its worker, and the simulated positioner on its own thread.
 class RoadThreads : public testing::Test {
 protected:
+    static constexpr std::int32_t LongWait = 60000; // for whatever is sure to come
+
     void SetUp() override
     {
         ASSERT_TRUE(dtm->Open(frame, u"FV 7"));
@@ -76,19 +73,14 @@ protected:
             channel.fault = fault;
         });
     }
-    // Both, and what the frame was told.
-    std::vector<std::string> Upload()
+    // What the frame was told meanwhile.
+    std::vector<std::string> Await(bool isQueued)
     {
-        frame->calls.clear();
-        EXPECT_TRUE(dtm->RequestUpload(u"U") && dtm->Finish());
+        EXPECT_TRUE(isQueued && dtm->Finish());
         return frame->TakeCalls();
     }
-    std::vector<std::string> Download()
-    {
-        frame->calls.clear();
-        EXPECT_TRUE(dtm->RequestDownload(u"D") && dtm->Finish());
-        return frame->TakeCalls();
-    }
+    std::vector<std::string> Upload() { return Await(dtm->RequestUpload(u"U")); }
+    std::vector<std::string> Download() { return Await(dtm->RequestDownload(u"D")); }
     // The controls hear later, from a thread of its own.
     bool HasHeard(const std::string& update) const
     {
@@ -104,8 +96,12 @@ protected:
 
 TEST_F(RoadThreads, ReadsAndWritesWhatItsControlsAskFor)
 {
-    // The second request finds the first one under way.
-    EXPECT_TRUE(dtm->RequestRead(Position) && dtm->RequestRead(PositionLimits) && dtm->Finish());
+    // One read brings both.
+    Platform::Event mayBegin(Platform::EReset::Manual);
+    EXPECT_TRUE(dtm->Request([&] { Platform::WaitForOne(mayBegin, LongWait); }));
+    EXPECT_TRUE(dtm->RequestRead(Position) && dtm->RequestRead(PositionLimits));
+    mayBegin.Set();
+    EXPECT_TRUE(dtm->Finish());
     EXPECT_EQ("50.00", Show(OnlineStoreId, Position));
     EXPECT_EQ("32", Show(OnlineStoreId, PositionQuality));
     EXPECT_EQ("50.00", Show(OnlineStoreId, Deviation)); // worked out from the feedback, which is not there yet
@@ -116,14 +112,14 @@ TEST_F(RoadThreads, ReadsAndWritesWhatItsControlsAskFor)
 
     EXPECT_EQ(u"The value must lie between 0 and 10", Edit(OnlineStoreId, DeadBand, u"11"));
     EXPECT_EQ(u"", Edit(OnlineStoreId, DeadBand, u"2"));
-    EXPECT_TRUE(dtm->RequestWrite(DeadBand) && dtm->Finish());
+    Await(dtm->RequestWrite(DeadBand));
     EXPECT_EQ((Bytes { 0x40, 0, 0, 0 }), GetRecord(2, 38));
     EXPECT_TRUE(dtm->GetIsModifiedInDevice());
 }
 
 TEST_F(RoadThreads, RunsAMethodWithTheUser)
 {
-    EXPECT_TRUE(dtm->RequestRead(DeadBand) && dtm->Finish());
+    Await(dtm->RequestRead(DeadBand));
     std::vector<_bstr_t> answers;
     control->onUpdate = [&] {
         const std::string& update = control->updates.back();
@@ -134,17 +130,17 @@ TEST_F(RoadThreads, RunsAMethodWithTheUser)
             asksForValue ? answers[0] : _bstr_t(u"ok"), asksForValue ? answers[1] : _bstr_t()));
     };
     answers = { u"cancel", u"3" };
-    EXPECT_TRUE(dtm->RequestMethod(AdjustDeadBand) && dtm->Finish());
+    Await(dtm->RequestMethod(AdjustDeadBand));
     EXPECT_EQ((Bytes { 0x3F, 0, 0, 0 }), GetRecord(2, 38));
 
     answers = { u"ok", u"3" };
     SetFault("WriteRequest", EBusFault::DeviceError);
-    EXPECT_TRUE(dtm->RequestMethod(AdjustDeadBand) && dtm->Finish());
-    EXPECT_THAT(frame->calls, Contains("OnErrorMessage FV 7|\"Dead band\" could not be written to the device"));
+    EXPECT_THAT(Await(dtm->RequestMethod(AdjustDeadBand)),
+        Contains("OnErrorMessage FV 7|\"Dead band\" could not be written to the device"));
     EXPECT_EQ("0.50", Show(OnlineStoreId, DeadBand));
 
     SetFault({}, EBusFault::None);
-    EXPECT_TRUE(dtm->RequestMethod(AdjustDeadBand) && dtm->Finish());
+    Await(dtm->RequestMethod(AdjustDeadBand));
     EXPECT_EQ((Bytes { 0x40, 0x40, 0, 0 }), GetRecord(2, 38));
     EXPECT_TRUE(HasHeard("5001 "));
 }
@@ -183,6 +179,30 @@ TEST_F(RoadThreads, TransfersAndKeepsTheDataSet)
     EXPECT_THAT(document.ToUtf8(), AllOf(HasSubstr("busAddress=\"1\""), HasSubstr("DeadBand")));
 }
 
+TEST_F(RoadThreads, AnswersTheFrameWhileItTransfers)
+{
+    const CUserInfo& user = dtm->GetUserInfo();
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(1); });
+    std::atomic<bool> isDone = false;
+    EXPECT_TRUE(dtm->RequestRead(Position) && dtm->RequestUpload(u"U"));
+    EXPECT_TRUE(
+        dtm->Request([&] { isDone = dtm->GetModel().GetOnlineConsistencyService()->CreateConsistentOnlineDataSet(); }));
+    EXPECT_TRUE(ServeUntil([&] {
+        _bstr_t document;
+        dtm->_GetParameters({}, document.GetAddress());
+        EXPECT_THAT(document.ToUtf8(), HasSubstr("DeadBand"));
+        EXPECT_NE(nullptr, dtm->Save());
+        EXPECT_EQ(u"", Edit(OnlineStoreId, Tag, u"edited"));
+        EXPECT_THAT(
+            dtm->GetModel().GetUIService()->GetViewData(user, OnlineControl, OnlineStoreId, PositionerView).ToUtf8(),
+            HasSubstr("value=\"edited\""));
+        return isDone.load();
+    }));
+    EXPECT_THAT(frame->calls, Contains("OnUploadFinished U|-1"));
+    EXPECT_EQ("0.50", Show(OfflineStoreId, DeadBand));
+    EXPECT_NE("edited", Show(OfflineStoreId, Tag));
+}
+
 TEST_F(RoadThreads, DescribesItsViews)
 {
     IUIService& views = *dtm->GetModel().GetUIService();
@@ -190,7 +210,7 @@ TEST_F(RoadThreads, DescribesItsViews)
     EXPECT_THAT(views.GetLayoutDescription(user, OnlineControl, OnlineStoreId).ToUtf8(), HasSubstr("Positioner"));
     EXPECT_THAT(views.GetLayoutDescription(user, OnlineControl, OnlineStoreId, PositionerView).ToUtf8(),
         AllOf(HasSubstr("FdtNumericControl"), HasSubstr("actionId=\"500\"")));
-    EXPECT_TRUE(dtm->RequestRead(DeadBand) && dtm->Finish());
+    Await(dtm->RequestRead(DeadBand));
     EXPECT_THAT(views.GetViewData(user, OnlineControl, OnlineStoreId, PositionerView).ToUtf8(),
         AllOf(HasSubstr("label=\"Dead band\" value=\"0.50\""), HasSubstr("caption=\"Out of service\"")));
 }
@@ -199,7 +219,6 @@ TEST_F(RoadThreads, DescribesItsViews)
 // device free, and the next one works.
 TEST_F(RoadThreads, SurvivesEveryFaultOfTheBus)
 {
-    constexpr std::int32_t LongWait = 60000;
     const struct {
         const char* name;
         EBusFault fault;
@@ -229,10 +248,11 @@ TEST_F(RoadThreads, SurvivesEveryFaultOfTheBus)
         SetFault({}, EBusFault::None);
         dtm->GetAccess().SetTimeouts(LongWait, LongWait, LongWait);
         positioner.Run([](CPositionerChannel& channel) { channel.SendLateAnswers(); });
-        EXPECT_TRUE(dtm->RequestRead(Mode) && dtm->Finish());
-        EXPECT_THAT(frame->TakeCalls(), Each(Not(StartsWith("OnErrorMessage"))));
+        EXPECT_THAT(Await(dtm->RequestRead(Mode)), Each(Not(StartsWith("OnErrorMessage"))));
+        positioner.Run(
+            [](const CPositionerChannel& channel) { EXPECT_EQ("ReadRequest 4/21", channel.requests.back()); });
     };
-    EXPECT_TRUE(dtm->RequestRead(Mode) && dtm->Finish());
+    Await(dtm->RequestRead(Mode));
     for (const auto& entry : cases) {
         SCOPED_TRACE(entry.name);
         const bool isSilent = entry.fault == EBusFault::Silent || entry.fault == EBusFault::Late;
@@ -264,13 +284,13 @@ TEST_F(RoadThreads, SurvivesEveryFaultOfTheBus)
 TEST_F(RoadThreads, ConnectsWhenTheDeviceIsReadyForIt)
 {
     for (const EBusFault fault : { EBusFault::Refuses, EBusFault::Fails, EBusFault::DeviceError,
-             EBusFault::CommunicationError, EBusFault::NoReference, EBusFault::Malformed }) {
+             EBusFault::CommunicationError, EBusFault::NoReference, EBusFault::Malformed, EBusFault::Aborts }) {
         SCOPED_TRACE(static_cast<int>(fault));
         SetFault("ConnectRequest", fault);
-        EXPECT_TRUE(dtm->RequestRead(Mode) && dtm->Finish());
-        EXPECT_THAT(frame->TakeCalls(), Contains("OnErrorMessage FV 7|The communication with the device has failed"));
+        EXPECT_THAT(Await(dtm->RequestRead(Mode)),
+            Contains("OnErrorMessage FV 7|The communication with the device has failed"));
         SetFault({}, EBusFault::None);
-        EXPECT_TRUE(dtm->RequestRead(Mode) && dtm->Finish());
+        Await(dtm->RequestRead(Mode));
         EXPECT_EQ("8", Show(OnlineStoreId, Mode));
         ASSERT_TRUE(dtm->Disconnect() && dtm->Connect(positioner.GetCommunication()));
     }
