@@ -14,7 +14,7 @@ struct SProfibusAddress {
 struct CProfibusBlock {
     EPABlockType type = EPABlockType::PhysicalBlock;
     std::uint8_t number = 1; // counts the blocks of one type
-    std::optional<SProfibusAddress> start {}; // unknown until a connection first uses the block
+    std::optional<SProfibusAddress> start {}; // unknown until the block is first used
 };
 
 // The PA blocks of the device by their ids.
@@ -27,11 +27,6 @@ public:
     {
         const auto found = m_blocks.find(blockId);
         return found != m_blocks.end() ? &found->second : nullptr;
-    }
-    void ForgetStarts()
-    {
-        for (auto& [blockId, block] : m_blocks)
-            block.start.reset();
     }
 
 private:

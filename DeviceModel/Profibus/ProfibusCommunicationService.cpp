@@ -92,10 +92,8 @@ CCommunicationService::ETransfer CProfibusCommunicationService::UseDevice(
         return ETransfer::NoAccess;
     SProfibusAddress address;
     try {
-        if (!m_device->IsConnected()) {
+        if (!m_device->IsConnected())
             m_device->QuickConnect();
-            m_blocks.ForgetStarts(); // the device may be another one by now
-        }
         SetIsCommunicating(true);
         address = ResolveAddress(command);
         const ETransfer result = body(address);

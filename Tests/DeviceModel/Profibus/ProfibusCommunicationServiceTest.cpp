@@ -46,24 +46,6 @@ TEST_F(ProfibusCommunicationThreads, ReadsAndWritesTheBlocksOfTheDevice)
         ElementsAre("WriteRequest 2/38", "ReadRequest 1/0", "ReadRequest 1/1", "ReadRequest 1/2", "ReadRequest 4/105"));
 }
 
-// A device that was exchanged may have its blocks elsewhere: the old places hold something else there.
-TEST_F(ProfibusCommunicationThreads, LooksForTheBlocksOfEachDeviceAnew)
-{
-    RunOnWorker([&] { service.ReadParameter(Value); });
-    SetValue(online, Value, u"2");
-    positioner.Run([](CPositionerChannel& channel) {
-        channel.AbortConnection();
-        Bytes blocks;
-        channel.device.Read(1, 2, blocks);
-        blocks[4] = 3; // the slot of the second block, the positioner
-        channel.device.Set(1, 2, blocks);
-        channel.device.Set(3, 38, Bytes(4), true);
-    });
-    RunOnWorker([&] { service.WriteParameter(Value, false); });
-    EXPECT_EQ("WriteRequest 3/38", TakeRequests().back());
-    EXPECT_EQ((Bytes { 0x3F, 0, 0, 0 }), GetRecord());
-}
-
 // A value counts as transferred only when the device has said so. Whatever happened, the device is free afterwards and
 // the next request works.
 TEST_F(ProfibusCommunicationThreads, TellsEveryFailedTransfer)
