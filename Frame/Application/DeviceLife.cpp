@@ -49,7 +49,7 @@ public:
         TellDevice("Read it again", m_dtm->RequestRead(DeadBand) && m_dtm->Finish());
         ShowDeadBand(OnlineStoreId);
 
-        TellDevice("Write it while the device is busy", WriteToBusyDevice());
+        TellDevice("Ask for another write while the device is busy", WriteToBusyDevice());
         TellDevice("Read what the device has now", m_dtm->RequestRead(DeadBand) && m_dtm->Finish());
         ShowDeadBand(OnlineStoreId);
 
