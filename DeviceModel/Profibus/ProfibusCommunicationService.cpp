@@ -46,13 +46,13 @@ CCommunicationService::ETransfer CProfibusCommunicationService::TransferReadComm
 {
     const CProfibusCommandBlock* command = FindCommand(identifier, false);
     if (command == nullptr)
-        return ETransfer::NothingToDo;
+        return ETransfer::NoSuchCommand;
     const CTransaction& transaction = *command->GetTransaction(identifier.transaction);
     ExecutePreReadActions(transaction);
     return UseDevice(*command, [&](SProfibusAddress address) {
         const _bstr_t response = m_device->ReadFromDevice(address.slot, address.index);
         if (response.empty())
-            return ETransfer::NothingToDo;
+            return ETransfer::NothingMoved;
         GetCommandAssembler().DisassembleReadData(identifier, response);
         ExecuteActions(transaction.replyItems, EParameterAction::PostRead);
         return ETransfer::Done;
@@ -64,7 +64,7 @@ CCommunicationService::ETransfer CProfibusCommunicationService::TransferWriteCom
 {
     const CProfibusCommandBlock* command = FindCommand(identifier, true);
     if (command == nullptr)
-        return ETransfer::NothingToDo;
+        return ETransfer::NoSuchCommand;
     const CTransaction& transaction = *command->GetTransaction(identifier.transaction);
     ExecuteActions(transaction.requestItems, EParameterAction::PreWrite);
     return UseDevice(*command, [&](SProfibusAddress address) {
@@ -85,11 +85,11 @@ CCommunicationService::ETransfer CProfibusCommunicationService::UseDevice(
         LogError(u"DeviceAccess is NULL.");
         if (isWrite)
             m_notification.SignalError(GetLanguageText(u"COMMUNICATION_SERVICE_CORRUPTED_COMMUNICATION_NOT_WORKING"));
-        return ETransfer::NoAccess;
+        return ETransfer::NothingMoved;
     }
     const CAutoProfibusAccessRelease ownership(*m_device);
     if (!ownership.IsOwner())
-        return ETransfer::NoAccess;
+        return ETransfer::NothingMoved;
     SProfibusAddress address;
     try {
         if (!m_device->IsConnected())

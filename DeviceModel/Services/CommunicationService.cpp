@@ -65,7 +65,7 @@ CCommandIdentifier CCommunicationService::GetWriteCommandIdentifier(std::uint32_
 
 void CCommunicationService::ExecuteReadCommand(const CCommandIdentifier& command)
 {
-    if (TransferReadCommand(command) == ETransfer::NoAccess)
+    if (TransferReadCommand(command) == ETransfer::NothingMoved)
         throw CBaseException(HERE, ErrorCode::RequestDenied, {});
 }
 

@@ -37,8 +37,8 @@ protected:
     // What became of a command that did not fail.
     enum class ETransfer {
         Done,
-        NothingToDo, // no such command, or an answer without data
-        NoAccess // nobody could use the device in time
+        NoSuchCommand,
+        NothingMoved // nobody could use the device in time, or its answer held no data
     };
 
     // None is owned. Without controls, no one hears that the DTM communicates.

@@ -74,9 +74,10 @@ TEST_F(ProfibusCommunicationThreads, TellsEveryFailedTransfer)
         access.SetTimeouts(LongWait, entry.fault == EBusFault::Silent ? 50 : LongWait, LongWait);
         frame->calls.clear();
         RunOnWorker([&] {
-            if (std::string(entry.request) == "ReadRequest")
+            if (std::string(entry.request) == "ReadRequest") {
+                EXPECT_THROW(service.ExecuteReadCommand({ 10, 0 }), CBaseException);
                 EXPECT_THROW(service.ReadParameter(Value), CBaseException);
-            else
+            } else
                 EXPECT_THROW(service.WriteParameter(Value, false), CBaseException);
         });
         EXPECT_EQ("2.00", Show(online, Value));

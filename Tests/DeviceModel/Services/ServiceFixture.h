@@ -36,14 +36,14 @@ private:
         ExecutePreReadActions(
             *GetCommandAssembler().GetCommandStore().FindCommand(command.commandId)->GetTransaction(0));
         if (!Begin("read ", command))
-            return ETransfer::NoAccess;
+            return ETransfer::NothingMoved;
         GetCommandAssembler().DisassembleReadData(command, records[command.commandId]);
         return ETransfer::Done;
     }
     ETransfer TransferWriteCommand(const CCommandIdentifier& command) override
     {
         if (!Begin("write ", command))
-            return ETransfer::NoAccess;
+            return ETransfer::NothingMoved;
         records[command.commandId - 1] = GetCommandAssembler().AssembleWriteData(command);
         return ETransfer::Done;
     }
