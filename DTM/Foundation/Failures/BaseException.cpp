@@ -39,8 +39,12 @@ std::string QualifiedName(std::string_view signature)
 
 _bstr_t MakeSourceLocation(const _bstr_t& function, const _bstr_t& file, std::int32_t line)
 {
+    // A compiler cache may name files from the build folder.
+    std::u16string_view path = file.View();
+    while (path.starts_with(u"../"))
+        path.remove_prefix(3);
     std::u16string text(function.View());
-    text.append(u" (").append(file.View()).append(u":").append(CConversions::ToString(line).View()).append(u")");
+    text.append(u" (").append(path).append(u":").append(CConversions::ToString(line).View()).append(u")");
     return text;
 }
 
