@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Frame/Positioner/DeviceMemory.h"
+#include "Frame/Positioner/Positioner.h"
 #include "Platform/Com/ComObject.h"
 #include "Platform/Fdt/Communication.h"
 
@@ -34,7 +34,7 @@ class CPositionerChannel final : public ComObject<IFdtCommunication> {
 public:
     using Clock = std::chrono::steady_clock;
 
-    CDeviceMemory device; // another one in its place is a device that was exchanged
+    CPositioner device; // another one in its place is a device that was exchanged
     std::uint8_t busAddress = 1; // nobody answers at any other
     std::chrono::microseconds busTime { 0 }; // of each telegram
     // A fault concerns the requests of one element, such as "ReadRequest", or those to one place, such as
