@@ -2,6 +2,8 @@
 
 #include "DeviceModel/Common/Initializers.h"
 
+#include <cstdint>
+
 class CMethodStore;
 class COperations;
 class ICommonServices;
@@ -36,6 +38,7 @@ public:
     IIdentificationService* identificationService;
     IUIService* uiService = nullptr;
     COperations* operations = nullptr;
+    std::uint32_t countdownInterval = 1000; // the second of the pages that count down, in milliseconds
     // For methods that work on a copy of the device's parameters.
     ParameterInitializerFactory createParameterInitializer;
 };

@@ -11,6 +11,7 @@
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 // While it exists, the user may answer the page; afterwards the answer no longer changes.
 class CBuiltInLibraryBase::CShownPage {
@@ -103,7 +104,7 @@ void CBuiltInLibraryBase::Delay(std::uint32_t seconds, const _bstr_t& message, c
                 page.SetText(formatText(remaining));
                 Send(page);
             }
-            if (IsCanceledUntil(page, deadline += 1000))
+            if (IsCanceledUntil(page, deadline += m_environment.countdownInterval))
                 break;
         }
     }
@@ -127,9 +128,12 @@ std::uint32_t CBuiltInLibraryBase::SelectFromList(
     const _bstr_t& prompt, const _bstr_t& options, const ParameterIds& parameterIds)
 {
     CMethodPage page(m_title);
-    page.AddList(Expand(prompt, parameterIds), options);
+    const std::uint32_t optionCount = page.AddList(Expand(prompt, parameterIds), options);
     Ask(page);
-    return CConversions::ToUInt32(page.GetAnswerValue());
+    const std::uint32_t option = CConversions::ToUInt32(page.GetAnswerValue());
+    if (option >= optionCount)
+        throw std::out_of_range("The answer is none of the options");
+    return option;
 }
 
 bool CBuiltInLibraryBase::GetDevVarValue(

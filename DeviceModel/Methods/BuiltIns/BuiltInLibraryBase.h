@@ -47,7 +47,7 @@ public:
     void Acknowledge(const _bstr_t& message, const ParameterIds& parameterIds = {});
     // Only the user ends it early.
     void Delay(std::uint32_t seconds, const _bstr_t& message, const ParameterIds& parameterIds = {});
-    // The options are separated by semicolons and counted from 0.
+    // The options are separated by semicolons and counted from 0; any other answer is thrown.
     std::uint32_t SelectFromList(const _bstr_t& prompt, const _bstr_t& options, const ParameterIds& parameterIds = {});
     // Lets the user enter a parameter of the run's store; false when it refused the value.
     bool GetDevVarValue(const _bstr_t& prompt, std::uint32_t parameterId, const ParameterIds& parameterIds = {});

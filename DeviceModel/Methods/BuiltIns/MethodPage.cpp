@@ -52,7 +52,7 @@ void CMethodPage::AddCountdown(const _bstr_t& text)
     AddDefaultAnswer({ { u"clicked", u"cancel" } });
 }
 
-void CMethodPage::AddList(const _bstr_t& prompt, const _bstr_t& options)
+std::uint32_t CMethodPage::AddList(const _bstr_t& prompt, const _bstr_t& options)
 {
     m_layout.AddComboBoxControl(2, ListControl, prompt);
     m_layout.SetOverwriteLabelLines(CountLines(prompt));
@@ -64,6 +64,7 @@ void CMethodPage::AddList(const _bstr_t& prompt, const _bstr_t& options)
     AddOkAndCancel(3);
     SetAttributes(m_controlData, { { u"tag", ListControl }, { u"value", u"0" } });
     AddDefaultAnswer({ { u"tag", ListControl }, { u"value", u"0" } });
+    return static_cast<std::uint32_t>(captions.size());
 }
 
 void CMethodPage::AddInput(const _bstr_t& prompt, const CPrimitiveParameter& parameter)

@@ -17,7 +17,8 @@ public:
 
     void AddText(const _bstr_t& text);
     void AddCountdown(const _bstr_t& text); // replaced by SetText again and again
-    void AddList(const _bstr_t& prompt, const _bstr_t& options); // separated by semicolons, counted from 0
+    // The options are separated by semicolons. Answers how many there are; they are counted from 0.
+    std::uint32_t AddList(const _bstr_t& prompt, const _bstr_t& options);
     void AddInput(const _bstr_t& prompt, const CPrimitiveParameter& parameter);
 
     void SetText(const _bstr_t& text) { SetAttributes(m_controlData, { { u"label", text } }); }

@@ -100,9 +100,11 @@ TEST_F(BuiltIns, OfferAList)
     EXPECT_EQ((Texts { "0", "1" }), ReadAll(u"//Choice/@tag"));
     EXPECT_EQ("2", Read(u"//OverwriteLabelLines/@labelLines"));
 
-    AnswerWith(u"ok", u"none");
-    Run([&](CPROFIBUSBuiltInLibrary& builtIns) { builtIns.SelectFromList(u"?", u"A"); });
-    EXPECT_FALSE(isFinished);
+    for (const OLECHAR* answer : { u"none", u"1", u"-1" }) {
+        AnswerWith(u"ok", answer);
+        Run([&](CPROFIBUSBuiltInLibrary& builtIns) { builtIns.SelectFromList(u"?", u"A"); });
+        EXPECT_FALSE(isFinished);
+    }
 }
 
 TEST_F(BuiltIns, LetTheUserEnterAParameter)

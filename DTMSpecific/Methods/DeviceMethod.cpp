@@ -1,0 +1,71 @@
+#include "DTMSpecific/Methods/DeviceMethod.h"
+
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
+#include "DeviceModel/Methods/MethodEnvironment.h"
+#include "DeviceModel/Parameters/ParameterStore.h"
+#include "DeviceModel/Parameters/PrimitiveParameter.h"
+
+CDeviceMethod::CDeviceMethod(CMethodEnvironment& environment, std::int32_t methodId, const _bstr_t& name, Body body)
+    : CPROFIBUSMethodBase(environment, methodId, name, {})
+    , m_body(std::move(body))
+{
+}
+
+_bstr_t CDeviceMethod::DoExecute(const _bstr_t& argument, IMethod*)
+{
+    m_body(*this, argument);
+    return {};
+}
+
+_bstr_t CDeviceMethod::GetText(std::int32_t number) const
+{
+    return GetLanguageText(GetName() + u"_" + CConversions::ToString(number));
+}
+
+void CDeviceMethod::Acknowledge(std::int32_t textNumber) { m_builtIns.Acknowledge(GetText(textNumber)); }
+
+void CDeviceMethod::Delay(std::uint32_t seconds, std::int32_t textNumber)
+{
+    m_builtIns.Delay(seconds, GetText(textNumber));
+}
+
+std::uint32_t CDeviceMethod::Select(std::int32_t promptNumber, std::int32_t optionsNumber)
+{
+    return m_builtIns.SelectFromList(GetText(promptNumber), GetText(optionsNumber));
+}
+
+bool CDeviceMethod::Enter(std::int32_t promptNumber, std::uint32_t parameterId)
+{
+    return m_builtIns.GetDevVarValue(GetText(promptNumber), parameterId);
+}
+
+std::uint8_t CDeviceMethod::GetValue(std::uint32_t parameterId) const
+{
+    const CAutoLock lock(*GetEnvironment().parameters.GetLock());
+    return GetStore().GetPrimitiveParameter(parameterId).GetValueWrapper().GetUInt8();
+}
+
+void CDeviceMethod::Assign(std::uint32_t parameterId, std::int32_t value)
+{
+    // What comes next would send or show another value.
+    if (!m_builtIns.AssignInteger(parameterId, value))
+        ThrowAbort();
+}
+
+void CDeviceMethod::Read(EMethodCommand command) { m_builtIns.ReadCommand({ static_cast<std::int32_t>(command) }); }
+
+std::uint8_t CDeviceMethod::Read(EMethodCommand command, std::uint32_t parameterId)
+{
+    Read(command);
+    return GetValue(parameterId);
+}
+
+void CDeviceMethod::Write(EMethodCommand command) { m_builtIns.WriteCommand({ static_cast<std::int32_t>(command) }); }
+
+void CDeviceMethod::Write(EMethodCommand command, std::uint32_t parameterId, std::int32_t value)
+{
+    Assign(parameterId, value);
+    Write(command);
+}
