@@ -1,0 +1,31 @@
+#include "DTMSpecific/Y6DeviceModel.h"
+
+#include "DeviceModel/Common/Initializers.h"
+
+namespace {
+
+// Until the tables of the device are here.
+class CNoParameters final : public IInitializer {
+public:
+    void Initialize() override { }
+};
+
+}
+
+void CProfibusY6DeviceModel::Callback_CreateUpDownLoadServices(const CUpDownLoadEnvironment& environment)
+{
+    CProfibusDeviceModel::Callback_CreateUpDownLoadServices(environment);
+}
+
+std::unique_ptr<IInitializer> CProfibusY6DeviceModel::CreateParameterInitializer(
+    IVirtualMemory&, ICommonServices*, IOperations*)
+{
+    return std::make_unique<CNoParameters>();
+}
+
+void CProfibusY6DeviceModel::AddCommands(CCommandAssembler&, CCommandSelector&, CProfibusBlockStore&) { }
+void CProfibusY6DeviceModel::AddMethods(CMethodEnvironment&) { }
+void CProfibusY6DeviceModel::AddMenus(IMenuBuilder&) { }
+void CProfibusY6DeviceModel::SetUpIdentification(CProfibusPAIdentificationService&) { }
+void CProfibusY6DeviceModel::FillModules(IModuleParameters&, const INameLookup&) { }
+void CProfibusY6DeviceModel::CreateUserParameters(IUserParameters&, ICommonServices&, IVirtualMemory&) { }

@@ -1,0 +1,84 @@
+#include "DeviceModel/Profibus/ProfibusPAIdentificationService.h"
+
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DeviceModel/Parameters/ParameterStore.h"
+#include "DeviceModel/Parameters/Types/EnumParameter.h"
+#include "DeviceModel/Profibus/ProfibusCommunicationService.h"
+
+namespace {
+
+// The device fills its texts up with blanks, their defaults end in zeros.
+_bstr_t TrimFilling(const _bstr_t& text)
+{
+    std::u16string_view trimmed = text;
+    trimmed = trimmed.substr(0, trimmed.find(u'\0'));
+    return trimmed.substr(0, trimmed.find_last_not_of(u' ') + 1);
+}
+
+}
+
+void CProfibusPAIdentificationService::SetDeviceIdParameter(std::uint32_t parameterId)
+{
+    m_deviceId = TrimFilling(m_parameters.GetPrimitiveParameter(parameterId).GetValueWrapper().ToText());
+    m_deviceIdParameter = parameterId;
+}
+
+void CProfibusPAIdentificationService::SetManufacturerIdParameter(std::uint32_t parameterId)
+{
+    m_manufacturerId = m_parameters.GetPrimitiveParameter(parameterId).GetValueWrapper().GetUInt16();
+    m_manufacturerIdParameter = parameterId;
+}
+
+bool CProfibusPAIdentificationService::ReadIdentificationData()
+{
+    bool isIdentified = false;
+    LogFailureOf({}, HERE.NamedInLog(), [&] { isIdentified = EnsureConnect() && ReadAndCompare(); });
+    return isIdentified;
+}
+
+bool CProfibusPAIdentificationService::EnsureConnect()
+{
+    CProfibusPAUtilities* device = m_communication.GetDeviceCommunication();
+    if (device == nullptr)
+        return false;
+    const CAutoProfibusAccessRelease ownership(*device);
+    if (!ownership.IsOwner())
+        return false;
+    if (!device->IsConnected())
+        device->QuickConnect();
+    return true;
+}
+
+bool CProfibusPAIdentificationService::ReadAndCompare()
+{
+    for (const std::uint32_t parameterId : { m_deviceIdParameter, m_manufacturerIdParameter, m_thirdParameter }) {
+        if (parameterId != 0)
+            Read(parameterId);
+    }
+    // The store that the values have just arrived in.
+    const auto find = [this](std::uint32_t parameterId) -> const CPrimitiveParameter* {
+        return parameterId != 0 ? &m_parameters.GetPrimitiveParameter(parameterId) : nullptr;
+    };
+    if (const auto* manufacturerId = find(m_manufacturerIdParameter);
+        manufacturerId != nullptr && manufacturerId->GetValueWrapper().GetUInt16() != m_manufacturerId)
+        return false;
+    if (const auto* third = find(m_thirdParameter)) {
+        const auto* listed = dynamic_cast<const CEnumParameter*>(third);
+        if (listed == nullptr || !listed->IsPossibleValue(listed->GetValueWrapper().GetUInt16()))
+            return false;
+    }
+    const auto* deviceId = find(m_deviceIdParameter);
+    return deviceId == nullptr || TrimFilling(deviceId->GetValueWrapper().ToText()) == m_deviceId;
+}
+
+void CProfibusPAIdentificationService::Read(std::uint32_t parameterId)
+{
+    // A parameter that cannot be read would be passed over, and its old value compared.
+    const CPrimitiveParameter& parameter = m_parameters.GetPrimitiveParameter(parameterId);
+    if (!m_communication.GetCommandSelector().HasReadCommand(parameterId) || !parameter.IsVisible()
+        || !parameter.IsReadable())
+        throw CBaseException(HERE, ErrorCode::RequestDenied, parameter.GetName());
+    m_communication.ReadParameter(parameterId);
+}
