@@ -1,0 +1,168 @@
+#include "Tests/UIFramework/ShownWindow.h"
+#include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/CheckBox.h"
+#include "UIFramework/Widgets/ChoiceBox.h"
+#include "UIFramework/Widgets/EntryBox.h"
+#include "UIFramework/Widgets/OptionButton.h"
+
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+#include <stdexcept>
+
+namespace {
+
+TEST(EntryBox, TellsEachTextThatTheProgramSetsAndEachKey)
+{
+    CEntryBox entry;
+    int changes = 0;
+    entry.onChange = [&] { ++changes; };
+    entry.SetText(QStringLiteral("5"));
+    entry.SetText(QStringLiteral("5"));
+    EXPECT_EQ(2, changes);
+    QTest::keyClicks(&entry, QStringLiteral("12"));
+    EXPECT_EQ(4, changes);
+    EXPECT_TRUE(entry.isModified());
+    entry.SetText(QStringLiteral("7"));
+    EXPECT_FALSE(entry.isModified());
+}
+
+TEST(EntryBox, RestrictsWhatIsTypedAndNotWhatTheProgramSets)
+{
+    CEntryBox number;
+    number.AcceptDigitsOnly();
+    QTest::keyClicks(&number, QStringLiteral("1a2-.3"));
+    EXPECT_EQ(QStringLiteral("123"), number.text());
+    number.SetText(QStringLiteral("n/a"));
+    EXPECT_EQ(QStringLiteral("n/a"), number.text());
+
+    CEntryBox tag;
+    tag.TurnIntoUpperCase();
+    QTest::keyClicks(&tag, QStringLiteral("fic-1"));
+    EXPECT_EQ(QStringLiteral("FIC-1"), tag.text());
+}
+
+TEST(ChoiceBox, TellsTheUsersChoicesAlone)
+{
+    CShownWindow window;
+    CChoiceBox choice(&window);
+    int selections = 0;
+    choice.onSelect = [&] { ++selections; };
+    choice.SetItems({ QStringLiteral("a"), QStringLiteral("b"), QStringLiteral("c") });
+    EXPECT_EQ(-1, choice.GetSelected());
+    choice.AddItem(QStringLiteral("d"));
+    EXPECT_EQ(-1, choice.GetSelected());
+    choice.Select(1);
+    EXPECT_EQ(0, selections);
+    window.Show();
+    QTest::keyClick(&choice, Qt::Key_Down);
+    EXPECT_EQ(1, selections);
+    EXPECT_EQ(2, choice.GetSelected());
+    choice.Select(99);
+    EXPECT_EQ(-1, choice.GetSelected());
+    EXPECT_EQ(1, selections);
+}
+
+void TurnWheel(QWidget& widget)
+{
+    const QPointF place = widget.rect().center();
+    QWheelEvent event(
+        place, widget.mapToGlobal(place), {}, { 0, -120 }, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&widget, &event);
+}
+
+TEST(ChoiceBox, IgnoresTheWheelUnlessItHasTheFocus)
+{
+    CShownWindow window;
+    CEntryBox entry(&window);
+    CChoiceBox choice(&window);
+    choice.SetItems({ QStringLiteral("a"), QStringLiteral("b") });
+    choice.Select(0);
+    window.Show();
+    entry.setFocus();
+    TurnWheel(choice);
+    EXPECT_EQ(0, choice.GetSelected());
+    choice.setFocus();
+    TurnWheel(choice);
+    EXPECT_EQ(1, choice.GetSelected());
+}
+
+TEST(CheckBox, TellsClicksAlone)
+{
+    CCheckBox check;
+    int clicks = 0;
+    check.onClick = [&] { ++clicks; };
+    check.setChecked(true);
+    EXPECT_EQ(0, clicks);
+    QTest::keyClick(&check, Qt::Key_Space);
+    EXPECT_EQ(1, clicks);
+    EXPECT_FALSE(check.isChecked());
+}
+
+TEST(OptionButton, ExcludesItsOwnGroupWhenTheUserPicks)
+{
+    CShownWindow window;
+    COptionButton first(&window, 1);
+    COptionButton second(&window, 1);
+    COptionButton other(&window, 2);
+    int clicks = 0;
+    second.onClick = [&] { ++clicks; };
+    window.Show();
+
+    first.setChecked(true);
+    other.setChecked(true);
+    second.click();
+    EXPECT_TRUE(second.isChecked() && !first.isChecked() && other.isChecked());
+    second.click();
+    EXPECT_TRUE(second.isChecked()) << "a second click took the option back";
+    EXPECT_EQ(2, clicks);
+    second.setChecked(false);
+    EXPECT_FALSE(first.isChecked() || second.isChecked()) << "the program may leave a group without any";
+
+    first.setFocus();
+    QTest::keyClick(&first, Qt::Key_Down);
+    EXPECT_TRUE(second.hasFocus() && second.isChecked());
+    EXPECT_EQ(3, clicks);
+}
+
+TEST(Fields, TellOnlyAFocusThatTheUserMoved)
+{
+    CShownWindow window;
+    CEntryBox first(&window);
+    CEntryBox second(&window);
+    CButton third(&window);
+    int arrivals = 0;
+    for (auto* entry : { &first, &second })
+        entry->onFocus = [&] { ++arrivals; };
+    third.onFocus = [&] { ++arrivals; };
+    window.Show();
+
+    first.setFocus();
+    EXPECT_EQ(0, arrivals);
+    QTest::keyClick(&first, Qt::Key_Tab);
+    ASSERT_TRUE(second.hasFocus());
+    EXPECT_EQ(1, arrivals);
+    second.setEnabled(false);
+    EXPECT_TRUE(third.hasFocus()) << "the user lost the place on the page";
+    EXPECT_EQ(1, arrivals);
+    third.hide();
+    EXPECT_TRUE(first.hasFocus());
+    EXPECT_EQ(1, arrivals);
+    third.show();
+    QTest::mouseClick(&third, Qt::LeftButton);
+    third.setFocus(Qt::MouseFocusReason);
+    EXPECT_EQ(2, arrivals);
+}
+
+TEST(Fields, StopAFailureOfTheirReceiver)
+{
+    CButton button;
+    button.onClick = [] { throw std::runtime_error("no answer"); };
+    EXPECT_NO_THROW(button.click());
+    button.onClick = [&] { button.onClick = nullptr; };
+    button.click();
+    button.click();
+}
+
+}

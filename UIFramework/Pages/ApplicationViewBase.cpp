@@ -1,0 +1,144 @@
+#include "UIFramework/Pages/ApplicationViewBase.h"
+
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
+#include "UIFramework/Control/GlobalUtilities.h"
+#include "UIFramework/Widgets/Focus.h"
+#include "UIFramework/Widgets/Look.h"
+
+#include <QKeyEvent>
+#include <QScrollBar>
+
+#include <algorithm>
+
+CApplicationViewBase::CApplicationViewBase(std::int32_t viewId, IUIController& controller)
+    : QScrollArea(controller.GetFrameWindow())
+    , m_viewId(viewId)
+    , m_controller(controller)
+{
+    auto* page = new QWidget;
+    page->setProperty("kind", "page");
+    page->setAttribute(Qt::WA_StyledBackground);
+    setWidget(page);
+    setWidgetResizable(true);
+    setFocusPolicy(Qt::NoFocus);
+}
+
+CApplicationViewBase::~CApplicationViewBase()
+{
+    for (const auto& [id, timer] : m_timers)
+        m_controller.GetClock().Stop(timer);
+}
+
+void CApplicationViewBase::SetScrollSize(const QSize& size)
+{
+    GetPage().setMinimumSize(size);
+    horizontalScrollBar()->setValue(0);
+    verticalScrollBar()->setValue(0);
+}
+
+void CApplicationViewBase::Deactivate()
+{
+    m_isActive = false;
+    while (!m_timers.empty())
+        KillTimer(m_timers.begin()->first);
+}
+
+void CApplicationViewBase::OnUpdateUI(std::int32_t, const _bstr_t&) { }
+
+bool CApplicationViewBase::AddControl(std::unique_ptr<IFdtControl>&& control)
+{
+    return m_controls.try_emplace(control->GetControlId(), std::move(control)).second;
+}
+
+void CApplicationViewBase::UpdateControlData(const _bstr_t& text)
+{
+    const IXMLDOMDocument2Ptr document = CGlobalUtilities::CreateDocumentFromText(text);
+    if (!document)
+        return;
+    for (const auto& [id, control] : m_controls) {
+        LogFailureOf(u"A field could not take its data.", HERE, [&] {
+            const _bstr_t tag = Platform::QuoteForQuery(ToBstr(control->GetTag()));
+            if (const auto element = document->selectSingleNode(u"//ControlData[@tag=" + tag + u"]"))
+                control->UpdateFromControlData(element);
+        });
+    }
+}
+
+void CApplicationViewBase::RefreshControls()
+{
+    for (const auto& [id, control] : m_controls)
+        control->ApplyEditability();
+}
+
+_bstr_t CApplicationViewBase::GetListOfControls() const
+{
+    CXMLDocumentBuilder builder;
+    builder.AddElement(u"ListOfControls");
+    builder.SetAttribute(u"id", CConversions::ToString(std::uint32_t(m_viewId)));
+    for (const auto& [id, control] : m_controls) {
+        builder.AddElement(u"Control");
+        builder.SetAttribute(u"tag", ToBstr(control->GetTag()));
+        builder.MoveToParent();
+    }
+    return builder.GetXML();
+}
+
+void CApplicationViewBase::UpdateViewState()
+{
+    auto highest = EDataState::Normal;
+    for (const auto& [id, control] : m_controls)
+        highest = std::max(highest, control->GetDataState());
+    StoreState(highest);
+}
+
+void CApplicationViewBase::SetState(EDataState state)
+{
+    if (StoreState(state))
+        m_rawState = state;
+}
+
+bool CApplicationViewBase::StoreState(EDataState state)
+{
+    // In the tree a changed value weighs more than one that is not available.
+    const std::int32_t shown = state == EDataState::Modified ? 3
+        : state == EDataState::NotAvailable                  ? 1
+                                                             : std::int32_t(state);
+    if (shown == m_state)
+        return false;
+    m_state = shown;
+    m_controller.OnViewStateChanged(m_viewId);
+    return true;
+}
+
+void CApplicationViewBase::SetTimer(std::int32_t id, std::chrono::milliseconds period)
+{
+    KillTimer(id);
+    m_timers[id] = m_controller.GetClock().Start(period, [this, id] { OnTimer(id); });
+}
+
+void CApplicationViewBase::KillTimer(std::int32_t id)
+{
+    const auto found = m_timers.find(id);
+    if (found == m_timers.end())
+        return;
+    m_controller.GetClock().Stop(found->second);
+    m_timers.erase(found);
+}
+
+bool CApplicationViewBase::focusNextPrevChild(bool next)
+{
+    if (isEnabled() && isVisible())
+        return QScrollArea::focusNextPrevChild(next);
+    const CProgramFocus scope(*this);
+    return QScrollArea::focusNextPrevChild(next);
+}
+
+void CApplicationViewBase::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_F1)
+        m_controller.ShowHelp(m_viewId);
+    else
+        QScrollArea::keyPressEvent(event);
+}

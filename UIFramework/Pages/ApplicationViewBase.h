@@ -1,0 +1,75 @@
+#pragma once
+
+#include "UIFramework/Control/UserInterface.h"
+#include "UIFramework/Fields/FieldInterfaces.h"
+
+#include <QScrollArea>
+
+#include <chrono>
+#include <cstdint>
+#include <map>
+#include <memory>
+
+// A page of the application area. Its content keeps its size and scrolls in a smaller window. The controller owns it,
+// makes it active and hands it the notifications of the DTM; a page overrides what concerns it.
+class CApplicationViewBase : public QScrollArea {
+public:
+    CApplicationViewBase(std::int32_t viewId, IUIController& controller);
+    ~CApplicationViewBase() override;
+
+    std::int32_t GetViewId() const { return m_viewId; }
+    IUIController& GetController() const { return m_controller; }
+    // The parent of the fields.
+    QWidget& GetPage() const { return *widget(); }
+    // Gives the content its size and shows its top left corner.
+    void SetScrollSize(const QSize& size);
+
+    bool IsActive() const { return m_isActive; }
+    // Overrides call these as well. A page that is left has no timers.
+    virtual void Activate() { m_isActive = true; }
+    virtual void Deactivate();
+    virtual void OnUpdateUI(std::int32_t kind, const _bstr_t& data);
+    // What the buttons of the action area ask of the active page.
+    virtual void OnRead() { }
+    virtual void OnDefault() { }
+    virtual void OnApply() { }
+
+    // Takes a field that a layout describes, unless there is one with its id: then it answers false and the caller
+    // keeps it.
+    bool AddControl(std::unique_ptr<IFdtControl>&& control);
+    // Each field gets the element with its tag; what fails in one is logged and stays there.
+    void UpdateControlData(const _bstr_t& document);
+    void RefreshControls();
+    // The document in which the DTM is told which fields the page shows.
+    _bstr_t GetListOfControls() const;
+    // How wide the labels of the fields are that are built next.
+    void SetLabelWidth(std::int32_t width) { m_labelWidth = width; }
+    std::int32_t GetLabelWidth() const { return m_labelWidth; }
+
+    // As the navigation tree shows it, from 0 to 4; the highest of its fields' data states or what the page sets.
+    std::int32_t GetState() const { return m_state; }
+    void UpdateViewState();
+    void SetState(EDataState state);
+    EDataState GetRawState() const { return m_rawState; } // as last set
+
+protected:
+    // A timer that is set again starts anew.
+    void SetTimer(std::int32_t id, std::chrono::milliseconds period);
+    void KillTimer(std::int32_t id);
+    virtual void OnTimer(std::int32_t) { }
+
+    bool focusNextPrevChild(bool next) override;
+    void keyPressEvent(QKeyEvent* event) override; // F1
+
+private:
+    bool StoreState(EDataState state);
+
+    const std::int32_t m_viewId;
+    IUIController& m_controller;
+    std::map<std::int32_t, std::unique_ptr<IFdtControl>> m_controls;
+    std::map<std::int32_t, CClock::TimerId> m_timers;
+    std::int32_t m_labelWidth = 160;
+    std::int32_t m_state = 0;
+    EDataState m_rawState = EDataState::Normal;
+    bool m_isActive = false;
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "UIFramework/Widgets/Field.h"
+
+#include <QPushButton>
+
+class CButton : public CField<QPushButton> {
+public:
+    explicit CButton(QWidget* parent = nullptr, const QString& text = {});
+
+    CNotice<> onClick;
+
+    // The one button of the window that the user is led to.
+    void SetMain(bool isMain);
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override; // Enter presses it too
+};

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "UIFramework/Widgets/Field.h"
+
+#include <QCheckBox>
+
+class CCheckBox : public CField<QCheckBox> {
+public:
+    explicit CCheckBox(QWidget* parent = nullptr);
+
+    CNotice<> onClick; // by the user; setChecked is not told
+};

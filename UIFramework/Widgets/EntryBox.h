@@ -1,0 +1,26 @@
+#pragma once
+
+#include "UIFramework/Widgets/Field.h"
+
+#include <QLineEdit>
+
+// One line of text to enter.
+class CEntryBox : public CField<QLineEdit> {
+public:
+    explicit CEntryBox(QWidget* parent = nullptr);
+
+    CNotice<> onChange; // typed, or set by the program: then once for each time, also when the text is the same
+    CNotice<> onReturn;
+
+    // Also forgets that the user changed it.
+    void SetText(const QString& text);
+    // For the user's typing alone.
+    void AcceptDigitsOnly();
+    void TurnIntoUpperCase();
+    // Marks the entry as refused.
+    void SetRejected(bool isRejected);
+    bool IsRejected() const;
+
+    void setText(const QString&) = delete; // says nothing when the text is the same
+    void clear() = delete;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "UIFramework/Widgets/Field.h"
+
+#include <QRadioButton>
+
+// One of several options that exclude each other: those of the same parent and group, when the user picks one. What the
+// program sets changes nothing else, so that a group may stand without any.
+class COptionButton : public CField<QRadioButton> {
+public:
+    explicit COptionButton(QWidget* parent = nullptr, int group = 0);
+
+    CNotice<> onClick; // by the user; setChecked is not told
+
+    int GetGroup() const { return m_group; }
+
+protected:
+    void nextCheckState() override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    QList<COptionButton*> FindGroup() const;
+    void PickNeighbour(int step);
+
+    int m_group;
+};

@@ -1,0 +1,68 @@
+#include "UIFramework/Widgets/Tree.h"
+
+#include <QHeaderView>
+#include <QSignalBlocker>
+#include <QStyledItemDelegate>
+
+#include <memory>
+
+namespace {
+
+// The icon stands at the right edge, so that the texts never jump.
+class IconBehindText final : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        option->decorationPosition = QStyleOptionViewItem::Right;
+        option->decorationAlignment = Qt::AlignRight | Qt::AlignVCenter;
+    }
+};
+
+}
+
+CTree::CTree(QWidget* parent)
+    : CField(parent)
+{
+    setHeaderHidden(true);
+    setColumnCount(1);
+    setIndentation(11);
+    setIconSize(QSize(16, 16));
+    setItemDelegate(new IconBehindText(this));
+    header()->setStretchLastSection(true);
+    connect(this, &QTreeWidget::currentItemChanged, this, [this](QTreeWidgetItem* item) {
+        if (item != nullptr)
+            onSelect(item);
+    });
+}
+
+void CTree::DeleteItem(QTreeWidgetItem* item)
+{
+    const QSignalBlocker blocker(this);
+    auto* selected = currentItem();
+    for (auto* ancestor = selected; ancestor != nullptr; ancestor = ancestor->parent()) {
+        if (ancestor == item)
+            selected = nullptr;
+    }
+    setCurrentItem(selected);
+    const std::unique_ptr<QTreeWidgetItem> owned(item);
+}
+
+void CTree::DeleteAllItems()
+{
+    const QSignalBlocker blocker(this);
+    QTreeWidget::clear();
+}
+
+void CTree::focusInEvent(QFocusEvent* event)
+{
+    if (currentItem() != nullptr)
+        return CField::focusInEvent(event);
+    // The toolkit would make the first item the current one, and its page would open.
+    const QSignalBlocker blocker(this);
+    CField::focusInEvent(event);
+    setCurrentItem(nullptr);
+}
