@@ -244,7 +244,7 @@ TEST_F(MethodRun, LetsNoOtherMethodRunBeside)
     AddMethod(2, Note("second"));
     AddMethod(1, [&](CTestMethod&, const _bstr_t&) {
         EXPECT_TRUE(operations.IsMethodRunning());
-        EXPECT_TRUE(operations.RunMethod(2, {}));
+        EXPECT_FALSE(operations.RunMethod(2, {})); // what it was to prepare must not happen
         EXPECT_TRUE(operations.RunMethod(2, u"UI"));
         return _bstr_t();
     });
