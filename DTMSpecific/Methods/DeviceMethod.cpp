@@ -54,7 +54,7 @@ void CDeviceMethod::Assign(std::uint32_t parameterId, std::int32_t value)
         ThrowAbort();
 }
 
-void CDeviceMethod::Read(EMethodCommand command) { m_builtIns.ReadCommand({ static_cast<std::int32_t>(command) }); }
+void CDeviceMethod::Read(EMethodCommand command) { m_builtIns.ReadCommand({ static_cast<std::int32_t>(command), 0 }); }
 
 std::uint8_t CDeviceMethod::Read(EMethodCommand command, std::uint32_t parameterId)
 {
@@ -62,7 +62,10 @@ std::uint8_t CDeviceMethod::Read(EMethodCommand command, std::uint32_t parameter
     return GetValue(parameterId);
 }
 
-void CDeviceMethod::Write(EMethodCommand command) { m_builtIns.WriteCommand({ static_cast<std::int32_t>(command) }); }
+void CDeviceMethod::Write(EMethodCommand command)
+{
+    m_builtIns.WriteCommand({ static_cast<std::int32_t>(command), 0 });
+}
 
 void CDeviceMethod::Write(EMethodCommand command, std::uint32_t parameterId, std::int32_t value)
 {
