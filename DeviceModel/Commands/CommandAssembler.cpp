@@ -8,13 +8,13 @@ const CTransaction* CCommandAssembler::FindTransaction(const CCommandIdentifier&
     return found != nullptr ? found->GetTransaction(command.transaction) : nullptr;
 }
 
-_bstr_t CCommandAssembler::AssembleWriteData(const CCommandIdentifier& command) const
+_bstr_t CCommandAssembler::AssembleWriteData(const CCommandIdentifier& command, const IVirtualMemory& values) const
 {
     const CTransaction* transaction = FindTransaction(command);
     if (transaction == nullptr || transaction->requestItems.empty())
         return {};
     CBinaryBuffer buffer;
-    m_assembler.AssembleItems(transaction->requestItems, buffer);
+    m_assembler.AssembleItems(transaction->requestItems, values, buffer);
     return buffer.ToText();
 }
 

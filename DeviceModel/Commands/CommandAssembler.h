@@ -26,7 +26,7 @@ public:
     const CTransaction* FindTransaction(const CCommandIdentifier& command) const;
 
     // Empty for a command or transaction that is unknown or sends nothing.
-    _bstr_t AssembleWriteData(const CCommandIdentifier& command) const;
+    _bstr_t AssembleWriteData(const CCommandIdentifier& command, const IVirtualMemory& values) const;
     // Does nothing for a command or transaction that is unknown or receives nothing.
     void DisassembleReadData(const CCommandIdentifier& command, const _bstr_t& response) const;
 

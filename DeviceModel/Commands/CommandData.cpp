@@ -59,7 +59,8 @@ void AppendBigEndian(Bytes& bytes, std::uint32_t value, std::size_t width)
 
 }
 
-void CCommandDataAssembler::AssembleItems(const std::vector<CTransactionItem>& items, CBinaryBuffer& buffer) const
+void CCommandDataAssembler::AssembleItems(
+    const std::vector<CTransactionItem>& items, const IVirtualMemory& values, CBinaryBuffer& buffer) const
 {
     Bytes request;
     CBitField field;
@@ -69,7 +70,7 @@ void CCommandDataAssembler::AssembleItems(const std::vector<CTransactionItem>& i
     };
     for (const CTransactionItem& item : items) {
         const CAutoLock lock(*m_parameters.GetLock());
-        const CPrimitiveParameter& parameter = m_parameters.GetPrimitiveParameter(item.parameterId);
+        const CPrimitiveParameter& parameter = values.GetPrimitiveParameter(item.parameterId);
         Bytes value(parameter.GetRawData().begin(), parameter.GetRawData().end());
         if (item.mask == 0) {
             closeField();

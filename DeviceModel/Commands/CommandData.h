@@ -7,8 +7,10 @@
 class CBinaryBuffer;
 class ICommunication;
 class IParameters;
+class IVirtualMemory;
 
-// The bytes of commands, from and to the parameters of the selected store. Numbers travel most significant byte first.
+// The bytes of commands, from the parameters of a store and to those of the selected one. Numbers travel most
+// significant byte first.
 // Items with masks that do not overlap share one field. The repository's lock is held for each single parameter.
 
 class CCommandDataAssembler {
@@ -19,7 +21,8 @@ public:
     }
 
     // Appends to the buffer.
-    void AssembleItems(const std::vector<CTransactionItem>& items, CBinaryBuffer& buffer) const;
+    void AssembleItems(
+        const std::vector<CTransactionItem>& items, const IVirtualMemory& values, CBinaryBuffer& buffer) const;
 
 private:
     IParameters& m_parameters;

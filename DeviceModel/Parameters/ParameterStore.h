@@ -61,8 +61,13 @@ public:
 
     // After a value was set: runs the updaters of its parameter and notifies.
     virtual void CommitValueChange(std::uint32_t identifier) = 0;
-    // Takes over a value from the device, also into a working copy.
+    // Takes over a value from the device, also into a working copy. Does nothing to a value that is kept.
     virtual void SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes) = 0;
+    // Keeps what the user has just entered until its write is requested; for two seconds at most, should none come.
+    virtual void KeepEntry(std::uint32_t identifier) = 0;
+    // See CKeptValues.
+    virtual void KeepValue(std::uint32_t identifier) = 0;
+    virtual void ReleaseValue(std::uint32_t identifier) = 0;
 
     virtual void SetNotificationSink(IUINotification* sink) = 0; // not owned
     virtual IUINotification* GetNotificationSink() const = 0;
@@ -93,6 +98,19 @@ public:
     // Decides whether a target hears of a parameter.
     using NotificationFilter = std::function<bool(std::uint32_t identifier, const _bstr_t& target)>;
     virtual void SetNotificationFilter(NotificationFilter filter) = 0;
+};
+
+// While it exists, no answer of the device replaces these values of a store.
+class CKeptValues {
+public:
+    CKeptValues(IVirtualMemory& store, std::vector<std::uint32_t> identifiers);
+    ~CKeptValues();
+    CKeptValues(const CKeptValues&) = delete;
+    CKeptValues& operator=(const CKeptValues&) = delete;
+
+private:
+    IVirtualMemory& m_store;
+    const std::vector<std::uint32_t> m_identifiers;
 };
 
 constexpr std::uint32_t OfflineStoreId = 1;

@@ -36,6 +36,9 @@ public:
     IParameterBufferAdministration& GetBufferAdministration() override { return Selected().GetBufferAdministration(); }
     void CommitValueChange(std::uint32_t identifier) override { Selected().CommitValueChange(identifier); }
     void SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes) override;
+    void KeepEntry(std::uint32_t identifier) override { Selected().KeepEntry(identifier); }
+    void KeepValue(std::uint32_t identifier) override { Selected().KeepValue(identifier); }
+    void ReleaseValue(std::uint32_t identifier) override { Selected().ReleaseValue(identifier); }
     void SetNotificationSink(IUINotification* sink) override { Selected().SetNotificationSink(sink); }
     IUINotification* GetNotificationSink() const override { return Selected().GetNotificationSink(); }
     const _bstr_t& GetName() const override { return Selected().GetName(); }

@@ -2,6 +2,7 @@
 
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Framework/DtmInterfaces.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
@@ -13,6 +14,7 @@
 namespace {
 
 constexpr std::uint32_t LocalVariableId = 0xFFFFFFFF;
+constexpr std::uint32_t LongestEntry = 2000; // milliseconds until its write is requested
 
 CPrimitiveParameter* AsPrimitive(CParameterBase* parameter)
 {
@@ -21,6 +23,22 @@ CPrimitiveParameter* AsPrimitive(CParameterBase* parameter)
         : nullptr;
 }
 
+}
+
+CKeptValues::CKeptValues(IVirtualMemory& store, std::vector<std::uint32_t> identifiers)
+    : m_store(store)
+    , m_identifiers(std::move(identifiers))
+{
+    const CAutoLock lock(*m_store.GetLock());
+    for (const std::uint32_t identifier : m_identifiers)
+        m_store.KeepValue(identifier);
+}
+
+CKeptValues::~CKeptValues()
+{
+    const CAutoLock lock(*m_store.GetLock());
+    for (const std::uint32_t identifier : m_identifiers)
+        m_store.ReleaseValue(identifier);
 }
 
 CVirtualMemory::CVirtualMemory(
@@ -123,8 +141,43 @@ void CVirtualMemory::CommitValueChange(std::uint32_t identifier)
         NotifyParameterChanged(ControlUpdate::ParameterUpdatersRan, identifier);
 }
 
+void CVirtualMemory::KeepEntry(std::uint32_t identifier)
+{
+    SKept& kept = m_kept[identifier];
+    kept.isEntry = true;
+    kept.entryTime = Platform::GetTickCount();
+}
+
+void CVirtualMemory::KeepValue(std::uint32_t identifier)
+{
+    SKept& kept = m_kept[identifier];
+    kept.isEntry = false;
+    ++kept.writes;
+}
+
+void CVirtualMemory::ReleaseValue(std::uint32_t identifier)
+{
+    const auto found = m_kept.find(identifier);
+    if (found != m_kept.end() && --found->second.writes == 0 && !found->second.isEntry)
+        m_kept.erase(found);
+}
+
+bool CVirtualMemory::IsKept(std::uint32_t identifier)
+{
+    const auto found = m_kept.find(identifier);
+    if (found == m_kept.end())
+        return false;
+    const SKept& kept = found->second;
+    if (kept.writes > 0 || (kept.isEntry && Platform::GetTickCount() - kept.entryTime < LongestEntry))
+        return true;
+    m_kept.erase(found);
+    return false;
+}
+
 void CVirtualMemory::SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes)
 {
+    if (IsKept(identifier))
+        return;
     CPrimitiveParameter& parameter = GetPrimitiveParameter(identifier);
     const std::span<const std::uint8_t> current = parameter.GetRawData();
     const bool isSame = bytes.size() >= current.size() && std::ranges::equal(bytes.first(current.size()), current);

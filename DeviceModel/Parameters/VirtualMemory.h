@@ -3,6 +3,8 @@
 #include "DeviceModel/Common/DeviceModelLogger.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 
+#include <map>
+
 class ICommonServices;
 
 // A parameter store. Owns its parameters, and the buffer when it made it itself.
@@ -27,6 +29,9 @@ public:
 
     void CommitValueChange(std::uint32_t identifier) override;
     void SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes) override;
+    void KeepEntry(std::uint32_t identifier) override;
+    void KeepValue(std::uint32_t identifier) override;
+    void ReleaseValue(std::uint32_t identifier) override;
 
     void SetNotificationSink(IUINotification* sink) override { m_notificationSink = sink; }
     IUINotification* GetNotificationSink() const override { return m_notificationSink; }
@@ -69,6 +74,14 @@ private:
         std::unique_ptr<CParameterBase> parameter;
     };
 
+    // Why a value is kept.
+    struct SKept {
+        std::uint32_t writes = 0; // that wait
+        std::uint32_t entryTime = 0; // in ticks
+        bool isEntry = false;
+    };
+
+    bool IsKept(std::uint32_t identifier);
     CParameterBase* FindParameter(std::uint32_t identifier) const;
     void LogParameter(
         EDeviceModelLogLevel level, const _bstr_t& text, const _bstr_t& detailsKey, std::uint32_t identifier) const;
@@ -76,6 +89,7 @@ private:
 
     std::vector<Entry> m_parameters; // by identifier
     std::vector<std::unique_ptr<CParameterBase>> m_unlisted;
+    std::map<std::uint32_t, SKept> m_kept;
     std::uint32_t m_addedCount = 0; // additions, duplicates included
     std::unique_ptr<CBinaryBuffer> m_ownBuffer;
     CBinaryBuffer* m_mainBuffer;

@@ -60,7 +60,7 @@ CCommunicationService::ETransfer CProfibusCommunicationService::TransferReadComm
 }
 
 CCommunicationService::ETransfer CProfibusCommunicationService::TransferWriteCommand(
-    const CCommandIdentifier& identifier)
+    const CCommandIdentifier& identifier, const _bstr_t& data)
 {
     const CProfibusCommandBlock* command = FindCommand(identifier, true);
     if (command == nullptr)
@@ -68,7 +68,7 @@ CCommunicationService::ETransfer CProfibusCommunicationService::TransferWriteCom
     const CTransaction& transaction = *command->GetTransaction(identifier.transaction);
     ExecuteActions(transaction.requestItems, EParameterAction::PreWrite);
     return UseDevice(*command, [&](SProfibusAddress address) {
-        m_device->WriteToDevice(address.slot, address.index, GetCommandAssembler().AssembleWriteData(identifier));
+        m_device->WriteToDevice(address.slot, address.index, data);
         m_status.SetIsModifiedInDevice(true);
         ExecuteActions(transaction.requestItems, EParameterAction::PostWrite);
         return ETransfer::Done;

@@ -19,6 +19,18 @@ struct CommunicationRequest {
     std::uint32_t parameterId = 0;
 };
 
+// A write that waits for its turn, with the values that its record had when it was requested. Until it ends, no answer
+// of the device replaces them in the online store. Destroyed unsent, it was dropped, and the user is told. Ends before
+// its communication service does.
+class IWriteRequest {
+public:
+    virtual ~IWriteRequest() = default;
+
+    // Once, on the command worker's thread. Reads back what depends on the parameter. A failure is reported and thrown;
+    // after it, and after a drop, the next read brings the device's value back.
+    virtual void Send() = 0;
+};
+
 // Reads and writes single parameters of the device, in the selected store. A failure is reported to the frame, the log
 // and the controls, then thrown. On the command worker's thread.
 class ICommunication {
@@ -28,6 +40,9 @@ public:
     virtual void ReadParameter(std::uint32_t parameterId) = 0;
     // Reads back what depends on the parameter if asked to.
     virtual void WriteParameter(std::uint32_t parameterId, bool refreshDependents) = 0;
+    // For every write that a user asks for. On any thread, right after the value was set in the online store; never
+    // fails. The caller queues it behind the writes that wait already and ahead of the reads.
+    virtual std::unique_ptr<IWriteRequest> RequestWrite(std::uint32_t parameterId) = 0;
     virtual void HandleCommunicationRequest(const CommunicationRequest& request) = 0;
     // Null when every request is carried out at once.
     virtual CCommunicationOptimizer* GetOptimizer() const = 0;

@@ -1,16 +1,76 @@
 #include "DeviceModel/Services/CommunicationService.h"
 
+#include "DTM/Foundation/AtScopeEnd.h"
 #include "DTM/Foundation/AutoFlag.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Framework/DtmInterfaces.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "Platform/Text/Format.h"
 
+#include <optional>
 #include <set>
+
+constexpr const OLECHAR* WriteFailedLogText = u"Error writing parameter";
+constexpr const OLECHAR* WriteFailedKey = u"ERROR_WRITING_PARAM";
+
+class CCommunicationService::CWriteRequest final : public IWriteRequest {
+public:
+    CWriteRequest(CCommunicationService& service, std::uint32_t parameterId)
+        : m_service(service)
+        , m_parameterId(parameterId)
+    {
+        IgnoreFailureOf([&] { KeepRecord(); }); // Send will meet and report it
+    }
+    ~CWriteRequest() override
+    {
+        if (!m_kept)
+            return;
+        m_kept.reset();
+        LogFailureOf({}, HERE, [&] { m_service.ReportFailure(m_parameterId, WriteFailedLogText, WriteFailedKey); });
+    }
+
+    void Send() override
+    {
+        if (!m_kept) { // there is nothing to write, or the reason why not has to be told
+            m_service.WriteParameter(m_parameterId, true);
+            return;
+        }
+        m_service.ReportFailureOf(m_parameterId, HERE, WriteFailedLogText, WriteFailedKey, [&] {
+            {
+                const CAtScopeEnd release([&] { m_kept.reset(); });
+                m_service.Write(m_command, m_data);
+            }
+            m_service.RefreshDependentParameters(m_parameterId);
+        });
+    }
+
+private:
+    void KeepRecord()
+    {
+        IVirtualMemory& online = m_service.m_parameters.GetVirtualMemory(OnlineStoreId);
+        const CAutoLock lock(*m_service.m_parameters.GetLock());
+        if (!online.HasParameter(m_parameterId) || !m_service.m_selector->HasWriteCommand(m_parameterId)
+            || !m_service.IsWritable(online, m_parameterId))
+            return;
+        m_command = m_service.GetWriteCommandIdentifier(m_parameterId);
+        m_data = m_service.m_assembler->AssembleWriteData(m_command, online);
+        std::vector<std::uint32_t> record;
+        for (const CTransactionItem& item : m_service.m_assembler->FindTransaction(m_command)->requestItems)
+            record.push_back(item.parameterId);
+        m_kept.emplace(online, std::move(record));
+    }
+
+    CCommunicationService& m_service;
+    const std::uint32_t m_parameterId;
+    CCommandIdentifier m_command;
+    _bstr_t m_data;
+    std::optional<CKeptValues> m_kept; // until it is sent; none when it cannot be written
+};
 
 CCommunicationService::CCommunicationService(
     IParameters& parameters, ICommonServices& commonServices, IDTMNotification& notification, IUINotification* controls)
@@ -35,6 +95,13 @@ void CCommunicationService::HandleCommunicationRequest(const CommunicationReques
         WriteParameter(request.parameterId, true);
     else
         LogError(u"Unknown request", HERE);
+}
+
+std::unique_ptr<IWriteRequest> CCommunicationService::RequestWrite(std::uint32_t parameterId)
+{
+    if (m_optimizer != nullptr)
+        m_optimizer->InvalidateCommand(parameterId);
+    return std::make_unique<CWriteRequest>(*this, parameterId);
 }
 
 void CCommunicationService::SetOptimizer(std::unique_ptr<CCommunicationOptimizer> optimizer)
@@ -71,8 +138,23 @@ void CCommunicationService::ExecuteReadCommand(const CCommandIdentifier& command
 
 void CCommunicationService::ExecuteWriteCommand(const CCommandIdentifier& command)
 {
-    if (TransferWriteCommand(command) != ETransfer::Done)
+    Write(command, m_assembler->AssembleWriteData(command, m_parameters));
+}
+
+void CCommunicationService::Write(const CCommandIdentifier& command, const _bstr_t& data)
+{
+    if (TransferWriteCommand(command, data) != ETransfer::Done)
         throw CBaseException(HERE, ErrorCode::RequestDenied, {});
+}
+
+void CCommunicationService::ReportFailure(
+    std::uint32_t parameterId, const OLECHAR* logText, const OLECHAR* messageKey) const
+{
+    const _bstr_t message = m_parameters.HasParameter(parameterId)
+        ? FormatText(GetLanguageText(messageKey), GetLanguageText(m_parameters.GetParameter(parameterId)->GetLabel()))
+        : FormatText(GetLanguageText(u"COMMUNICATION_SERVICE_PARAM_NOT_EXIST"), parameterId);
+    LogError(logText, message);
+    m_notification.SignalError(message);
 }
 
 template <class Body>
@@ -82,11 +164,7 @@ void CCommunicationService::ReportFailureOf(std::uint32_t parameterId, const Sou
     CBaseException failure = CaptureFailure(here, body);
     if (!failure.HasError())
         return;
-    const _bstr_t message = m_parameters.HasParameter(parameterId)
-        ? FormatText(GetLanguageText(messageKey), GetLanguageText(m_parameters.GetParameter(parameterId)->GetLabel()))
-        : FormatText(GetLanguageText(u"COMMUNICATION_SERVICE_PARAM_NOT_EXIST"), parameterId);
-    LogError(logText, message);
-    m_notification.SignalError(message);
+    ReportFailure(parameterId, logText, messageKey);
     ClearOptimizer();
     failure.Throw(here);
 }
@@ -108,17 +186,19 @@ void CCommunicationService::Read(std::uint32_t parameterId, ESkippedRead skipped
     });
 }
 
+bool CCommunicationService::IsWritable(const IVirtualMemory& store, std::uint32_t parameterId) const
+{
+    const CPrimitiveParameter& parameter = store.GetPrimitiveParameter(parameterId);
+    return parameter.IsVisible() && parameter.GetHandling() != HandlingRead;
+}
+
 void CCommunicationService::WriteParameter(std::uint32_t parameterId, bool refreshDependents)
 {
-    ReportFailureOf(parameterId, HERE, u"Error writing parameter", u"ERROR_WRITING_PARAM", [&] {
+    ReportFailureOf(parameterId, HERE, WriteFailedLogText, WriteFailedKey, [&] {
         const bool isParameter = m_parameters.HasParameter(parameterId) || !m_selector->HasWriteCommand(parameterId);
-        if (isParameter) {
-            const CPrimitiveParameter& parameter = m_parameters.GetPrimitiveParameter(parameterId);
-            if (!parameter.IsVisible() || parameter.GetHandling() == HandlingRead)
-                return;
-        }
-        if (TransferWriteCommand(GetWriteCommandIdentifier(parameterId)) != ETransfer::Done)
-            throw CBaseException(HERE, ErrorCode::RequestDenied, {});
+        if (isParameter && !IsWritable(m_parameters, parameterId))
+            return;
+        ExecuteWriteCommand(GetWriteCommandIdentifier(parameterId));
         if (isParameter && refreshDependents)
             RefreshDependentParameters(parameterId);
     });

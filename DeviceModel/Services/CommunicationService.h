@@ -12,6 +12,7 @@
 class IDTMNotification;
 class IParameters;
 class IUINotification;
+class IVirtualMemory;
 
 // Finds the command that carries a parameter, runs the actions of the parameters around it and reports failures. How a
 // command reaches the device is up to the derived class.
@@ -21,6 +22,7 @@ public:
 
     void ReadParameter(std::uint32_t parameterId) override { Read(parameterId, ESkippedRead::Fails); }
     void WriteParameter(std::uint32_t parameterId, bool refreshDependents) override;
+    std::unique_ptr<IWriteRequest> RequestWrite(std::uint32_t parameterId) override;
     void HandleCommunicationRequest(const CommunicationRequest& request) override;
     CCommunicationOptimizer* GetOptimizer() const override { return m_optimizer.get(); }
     void SetOptimizer(std::unique_ptr<CCommunicationOptimizer> optimizer) override;
@@ -46,7 +48,8 @@ protected:
         IUINotification* controls);
 
     virtual ETransfer TransferReadCommand(const CCommandIdentifier& command) = 0;
-    virtual ETransfer TransferWriteCommand(const CCommandIdentifier& command) = 0;
+    // The data is hexadecimal text.
+    virtual ETransfer TransferWriteCommand(const CCommandIdentifier& command, const _bstr_t& data) = 0;
 
     // For the derived class: the actions around a command. A failing action throws.
     void ExecutePreReadActions(const CTransaction& transaction);
@@ -62,13 +65,18 @@ protected:
     ICommonServices& m_commonServices;
 
 private:
+    class CWriteRequest;
+
     // Whether a read counts as failed that could not take place.
     enum class ESkippedRead { Fails, Passes };
 
     void Read(std::uint32_t parameterId, ESkippedRead skippedRead);
+    bool IsWritable(const IVirtualMemory& store, std::uint32_t parameterId) const;
+    void Write(const CCommandIdentifier& command, const _bstr_t& data);
     void RefreshDependentParameters(std::uint32_t parameterId);
     void ReadUnitParameters(const std::vector<CTransactionItem>& items);
     bool ExecuteAction(std::uint32_t parameterId, EParameterAction action);
+    void ReportFailure(std::uint32_t parameterId, const OLECHAR* logText, const OLECHAR* messageKey) const;
     template <class Body>
     void ReportFailureOf(std::uint32_t parameterId, const SourceLocation& here, const OLECHAR* logText,
         const OLECHAR* messageKey, const Body& body);

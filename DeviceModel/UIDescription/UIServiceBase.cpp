@@ -111,13 +111,16 @@ _bstr_t CUIServiceBase::SetEngineeringValue(std::uint32_t dataSource, std::uint3
     try {
         // The worker thread may be taking over values from the device.
         const CAutoLock lock(*m_environment.parameters.GetLock());
-        CParameterBase* parameter = m_environment.parameters.GetVirtualMemory(dataSource).GetParameter(parameterId);
+        IVirtualMemory& store = m_environment.parameters.GetVirtualMemory(dataSource);
+        CParameterBase* parameter = store.GetParameter(parameterId);
         if (parameter == nullptr)
             return fail(u"UISERVICE_NONEXISTENT_PARAM", u"ParameterID: " + CConversions::ToString(parameterId));
         const _bstr_t before = parameter->GetDisplayValue();
         _bstr_t errorText;
         if (!parameter->SetFromEngineeringValue(value, errorText))
             return errorText.empty() ? GetLanguageText(u"UISERVICE_UNKNOWN_FAIL") : errorText;
+        if (store.IsOnline())
+            store.KeepEntry(parameterId);
         m_environment.auditService.LogEvent(MakeAuditEvent(*parameter, before, parameter->GetDisplayValue()), true);
         return {};
     } catch (const std::invalid_argument&) {

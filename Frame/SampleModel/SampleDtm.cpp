@@ -85,16 +85,16 @@ bool CSampleDtm::Callback_SetCommunication()
     m_device.SetBusAddress(m_busInformation.GetBusAddress());
     m_model->GetCommunicationService()->GetOptimizer()->Clear();
     // Whoever failed has told the frame.
-    m_requests.Start([](std::function<void()>& work) { LogFailureOf({}, HERE, work); });
-    return m_requests.PushFront([this] { m_provider.AttachToCurrentThread(); });
+    m_requests.Start([](SRequest& request) { LogFailureOf({}, HERE, request.work); });
+    return m_requests.PushFront({ [this] { m_provider.AttachToCurrentThread(); } });
 }
 
 bool CSampleDtm::Callback_PrepareToReleaseCommunication(bool&)
 {
-    m_requests.RemoveIf([](const std::function<void()>&) { return true; });
+    m_requests.RemoveIf([](const SRequest&) { return true; });
     if (m_model->GetOperations()->IsMethodRunning())
         m_model->GetOperations()->CancelMethod();
-    m_requests.PushBack([this] {
+    Request([this] {
         if (m_access.IsConnected() && CaptureFailure({}, [&] { m_access.Disconnect(); }).HasError())
             m_access.Abort();
         m_provider.DetachFromThread();
@@ -104,7 +104,7 @@ bool CSampleDtm::Callback_PrepareToReleaseCommunication(bool&)
     return true;
 }
 
-bool CSampleDtm::Request(std::function<void()> work) { return m_requests.PushBack(std::move(work)); }
+bool CSampleDtm::Request(std::function<void()> work) { return m_requests.PushBack({ std::move(work) }); }
 
 bool CSampleDtm::RequestRead(std::uint32_t parameterId)
 {
@@ -117,11 +117,9 @@ bool CSampleDtm::RequestRead(std::uint32_t parameterId)
 
 bool CSampleDtm::RequestWrite(std::uint32_t parameterId)
 {
-    ICommunication& communication = *m_model->GetCommunicationService();
-    communication.GetOptimizer()->InvalidateCommand(parameterId);
-    return m_requests.PushFront([&communication, parameterId] {
-        communication.HandleCommunicationRequest({ ECommunicationRequest::Write, parameterId });
-    });
+    const std::shared_ptr<IWriteRequest> write = m_model->GetCommunicationService()->RequestWrite(parameterId);
+    return m_requests.PushBehind(
+        { [write] { write->Send(); }, true }, [](const SRequest& request) { return request.isWrite; });
 }
 
 bool CSampleDtm::RequestMethod(const _bstr_t& name)
@@ -151,7 +149,7 @@ bool CSampleDtm::RequestTransfer(
     if (!service.CheckUnappliedData())
         return false;
     service.SetInvokeId(invokeId);
-    return m_requests.PushFront([this, invokeId, perform, signalFinished] {
+    return m_requests.PushFront({ [this, invokeId, perform, signalFinished] {
         const bool isLocked = GetPersistenceManager().LockDataSet();
         bool isCanceled = false;
         const bool isDone = isLocked && perform(isCanceled);
@@ -159,7 +157,7 @@ bool CSampleDtm::RequestTransfer(
             (this->*signalFinished)(invokeId, isDone);
         if (isLocked)
             GetPersistenceManager().UnlockDataSet();
-    });
+    } });
 }
 
 bool CSampleDtm::Finish()

@@ -44,6 +44,10 @@ public:
     bool Finish();
 
 private:
+    struct SRequest {
+        std::function<void()> work;
+        bool isWrite = false;
+    };
     using Perform = std::function<bool(bool& isCanceled)>;
     using SignalFinished = void (IDTMNotification::*)(const _bstr_t& invokeId, bool success);
 
@@ -62,5 +66,5 @@ private:
     CProfibusPAUtilities m_device;
     CMasterSlaveBusInfo m_busInformation;
     std::unique_ptr<CSampleDeviceModel> m_model;
-    Threading::CWorkerQueue<std::function<void()>> m_requests;
+    Threading::CWorkerQueue<SRequest> m_requests;
 };

@@ -45,11 +45,12 @@ TEST_F(WorkerQueueThreads, HandlesEverythingInOrderBeforeItStops)
         Platform::Sleep(1);
     for (const int item : { 2, 3, 4, 5 })
         EXPECT_TRUE(queue.PushBack(item));
-    EXPECT_TRUE(queue.PushFront(1));
+    EXPECT_TRUE(queue.PushFront(-1));
+    EXPECT_TRUE(queue.PushBehind(1, [](int item) { return item < 2; }));
     EXPECT_EQ(queue.RemoveIf([](int item) { return item == 3 || item == 4; }), 2u);
     gate.Set();
     queue.Stop(false);
-    EXPECT_EQ(handled, (std::vector<int> { 0, 1, 2, 5 }));
+    EXPECT_EQ(handled, (std::vector<int> { 0, -1, 1, 2, 5 }));
     EXPECT_FALSE(queue.IsRunning());
     EXPECT_FALSE(queue.PushBack(6));
 

@@ -5,15 +5,18 @@
 #include "Platform/Threads/Apartment.h"
 #include "Platform/Threads/Waitable.h"
 
+#include <algorithm>
 #include <condition_variable>
 #include <cstddef>
 #include <cstdint>
 #include <deque>
 #include <functional>
+#include <iterator>
 #include <memory>
 #include <mutex>
 #include <stdexcept>
 #include <utility>
+#include <vector>
 
 namespace Threading {
 
@@ -39,10 +42,19 @@ public:
     bool IsRunning() const;
 
     // False when the queue is not running; the item is then dropped.
-    bool PushBack(Item item) { return Push(std::move(item), false); }
-    bool PushFront(Item item) { return Push(std::move(item), true); }
+    bool PushBack(Item item)
+    {
+        return PushBehind(std::move(item), [](const Item&) { return true; });
+    }
+    bool PushFront(Item item)
+    {
+        return PushBehind(std::move(item), [](const Item&) { return false; });
+    }
+    // Right behind the last item that the predicate picks; without one, at the front.
+    template <class Predicate> bool PushBehind(Item item, Predicate predicate);
     std::size_t GetCount() const;
-    // Answers how many were removed. The predicate takes an item.
+    // Answers how many were removed. The predicate takes an item; it must not use the queue, the items' destructors
+    // may.
     template <class Predicate> std::size_t RemoveIf(Predicate predicate);
 
     // No further item is begun until Resume, or until one is pushed onto the empty queue. May wait for the one under
@@ -63,7 +75,6 @@ private:
         Platform::Event idle { Platform::EReset::Manual, true }; // no item is being handled
     };
 
-    bool Push(Item&& item, bool atFront);
     static void Run(State& state);
 
     const std::shared_ptr<State> m_state = std::make_shared<State>();
@@ -125,7 +136,7 @@ template <class Item> bool CWorkerQueue<Item>::IsRunning() const
     return m_state->thread != nullptr;
 }
 
-template <class Item> bool CWorkerQueue<Item>::Push(Item&& item, bool atFront)
+template <class Item> template <class Predicate> bool CWorkerQueue<Item>::PushBehind(Item item, Predicate predicate)
 {
     {
         const std::lock_guard lock(m_state->lock);
@@ -133,7 +144,8 @@ template <class Item> bool CWorkerQueue<Item>::Push(Item&& item, bool atFront)
             return false;
         if (m_state->items.empty())
             m_state->isPaused = false;
-        m_state->items.insert(atFront ? m_state->items.begin() : m_state->items.end(), std::move(item));
+        const auto last = std::find_if(m_state->items.rbegin(), m_state->items.rend(), predicate);
+        m_state->items.insert(last.base(), std::move(item));
     }
     m_state->changed.notify_all();
     return true;
@@ -147,8 +159,14 @@ template <class Item> std::size_t CWorkerQueue<Item>::GetCount() const
 
 template <class Item> template <class Predicate> std::size_t CWorkerQueue<Item>::RemoveIf(Predicate predicate)
 {
+    std::vector<Item> removed; // destroyed when the lock is free again
     const std::lock_guard lock(m_state->lock);
-    return std::erase_if(m_state->items, predicate);
+    std::deque<Item>& items = m_state->items;
+    const auto first
+        = std::stable_partition(items.begin(), items.end(), [&](const Item& item) { return !predicate(item); });
+    removed.assign(std::make_move_iterator(first), std::make_move_iterator(items.end()));
+    items.erase(first, items.end());
+    return removed.size();
 }
 
 template <class Item> void CWorkerQueue<Item>::Pause(bool wait)

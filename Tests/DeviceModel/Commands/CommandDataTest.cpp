@@ -10,7 +10,7 @@ protected:
     std::string Assemble(const std::vector<CTransactionItem>& items)
     {
         CBinaryBuffer buffer;
-        CCommandDataAssembler(parameters).AssembleItems(items, buffer);
+        CCommandDataAssembler(parameters).AssembleItems(items, parameters, buffer);
         return buffer.ToText().ToUtf8();
     }
     void Disassemble(const std::vector<CTransactionItem>& items, const _bstr_t& response)

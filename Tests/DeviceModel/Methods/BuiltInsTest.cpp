@@ -224,6 +224,7 @@ public:
     {
         requests.push_back("write " + std::to_string(parameterId) + ": " + onWrite(parameterId));
     }
+    std::unique_ptr<IWriteRequest> RequestWrite(std::uint32_t) override { return nullptr; }
     void HandleCommunicationRequest(const CommunicationRequest&) override { }
     CCommunicationOptimizer* GetOptimizer() const override { return nullptr; }
     void SetOptimizer(std::unique_ptr<CCommunicationOptimizer>) override { }

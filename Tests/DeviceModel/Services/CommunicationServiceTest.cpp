@@ -72,6 +72,41 @@ TEST_F(CommunicationService, TellsAValueThatCouldNotBeTransferred)
     EXPECT_EQ("Request denied", FailureOf([&] { communication.ExecuteWriteCommand({ 11, 0 }); }));
 }
 
+// A user enters 3.5 and then 4.5 while reads bring the old value, 1, and the other values of the record.
+TEST_F(CommunicationService, WritesWhatWasRequested)
+{
+    SetValue(online, Value, u"3.5");
+    online.KeepEntry(Value);
+    communication.ReadParameter(Value);
+    const auto first = communication.RequestWrite(Value);
+    communication.ReadParameter(Value);
+    EXPECT_EQ("3.50", Show(online, Value));
+    SetValue(online, Value, u"4.5");
+    auto second = communication.RequestWrite(Value);
+    first->Send();
+    EXPECT_EQ(u"406000008E", communication.records[14]);
+    communication.ReadParameter(Value);
+    EXPECT_EQ("4.50", Show(online, Value)) << "still waits for its write";
+
+    communication.hasAccess = false;
+    frame->calls.clear();
+    EXPECT_EQ("Request denied", FailureOf([&] { second->Send(); }));
+    communication.hasAccess = true;
+    second = communication.RequestWrite(Value);
+    second.reset();
+    EXPECT_THAT(frame->calls,
+        ElementsAre("OnErrorMessage SYS|ERROR_WRITING_PARAM ##", "OnErrorMessage SYS|ERROR_WRITING_PARAM ##"));
+    communication.ReadParameter(Value);
+    EXPECT_EQ("3.50", Show(online, Value));
+
+    // What cannot be written keeps nothing, and is only told where a write would tell it.
+    frame->calls.clear();
+    communication.RequestWrite(Fixed)->Send();
+    EXPECT_THAT(frame->calls, IsEmpty());
+    EXPECT_NE("", FailureOf([&] { communication.RequestWrite(Local)->Send(); }));
+    EXPECT_NE("", FailureOf([&] { communication.RequestWrite(4711)->Send(); }));
+}
+
 TEST_F(CommunicationService, RunsTheActionsOfAParameter)
 {
     CRecordingOperations operations;

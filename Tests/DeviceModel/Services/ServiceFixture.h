@@ -40,11 +40,11 @@ private:
         GetCommandAssembler().DisassembleReadData(command, records[command.commandId]);
         return ETransfer::Done;
     }
-    ETransfer TransferWriteCommand(const CCommandIdentifier& command) override
+    ETransfer TransferWriteCommand(const CCommandIdentifier& command, const _bstr_t& data) override
     {
         if (!Begin("write ", command))
             return ETransfer::NothingMoved;
-        records[command.commandId - 1] = GetCommandAssembler().AssembleWriteData(command);
+        records[command.commandId - 1] = data;
         return ETransfer::Done;
     }
     bool Begin(const char* direction, const CCommandIdentifier& command)
