@@ -93,15 +93,21 @@ void CProfibusExportService::ApplyGsd(const CGsdExtractor& gsd)
         names.AddNameForID(SlotNameBase + static_cast<std::uint32_t>(number), slot.name);
     m_tables.FillModules(m_modules, names);
     m_channels.SetVendorName(gsd.GetStringValue(u"Vendor_Name"));
-    m_tables.CreateUserParameters(m_modules, m_commonServices, m_userParameters);
-    m_userParameters.BeginEdit();
+    if (!m_busMaster) {
+        // These belong to the device, whatever its file says.
+        m_tables.CreateUserParameters(m_modules, m_commonServices, m_userParameters);
+        m_userParameters.BeginEdit();
+    }
     m_busMaster.emplace(gsd, m_modules, m_userParameters);
     m_hasGsd = gsd.IsLoaded();
 }
 
 _bstr_t CProfibusExportService::GetDPV0ConfigurationToStore() const
 {
-    return m_hasGsd ? m_modules.GetDPV0Configuration() : _bstr_t();
+    _bstr_t configuration;
+    if (m_hasGsd)
+        LogFailureOf(m_dtm.GetTag(), HERE.NamedInLog(), [&] { configuration = m_modules.BuildDPV0Configuration(); });
+    return configuration;
 }
 
 _bstr_t CProfibusExportService::GetModuleSelectionLayout(const _bstr_t& configuration) const

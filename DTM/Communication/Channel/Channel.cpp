@@ -1,7 +1,7 @@
 #include "DTM/Communication/Channel/Channel.h"
 
+#include "DTM/Communication/Channel/ChannelDocument.h"
 #include "DTM/Communication/Channel/ChannelFrames.h"
-#include "DTM/Documents/FdtElements.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/Logger.h"
 #include "DTM/Foundation/Paths.h"
@@ -10,43 +10,7 @@
 #include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 
-#include <algorithm>
-
-namespace {
-
-// The failures that callers are told of, as results.
-constexpr HRESULT ToResult(std::uint16_t errorCode) { return static_cast<HRESULT>(0x80040000 | errorCode); }
-
-constexpr const OLECHAR* IdPath = u"/FDT/*/@fdt:id";
-
-// A property of the channel: its name in the data set, and its place in a parameter document.
-struct SProperty {
-    const OLECHAR* name;
-    const OLECHAR* path;
-};
-constexpr SProperty Tag { u"tag", u"/FDT/*/@fdt:tag" };
-// Only the channel of a process value keeps these.
-constexpr SProperty Protection { u"protectedByChannelAssignment", u"/FDT/*/@protectedByChannelAssignment" };
-constexpr SProperty FrameApplicationTag { u"frameApplicationTag", u"//@frameApplicationTag" };
-
-constexpr const OLECHAR* ParametersTemplate
-    = u"<?xml version='1.0'?><FDT xmlns='x-schema:FDTBasicChannelParameterSchema.xml' "
-      u"xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><FDTChannelType><fdt:VersionInformation name='' /></FDTChannelType>"
-      u"<FDTBasicChannel fdt:tag='CHANNEL_TAG' fdt:id='CHANNEL_ID' /></FDT>";
-constexpr const OLECHAR* ProtocolsTemplate
-    = u"<?xml version='1.0'?><FDT xmlns='x-schema:DTMProtocolsSchema.xml' xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
-      u"<fdt:BusCategories></fdt:BusCategories></FDT>";
-
-IXMLDOMDocument2Ptr LoadChannelParameters(const _bstr_t& text, bool validate)
-{
-    const IXMLDOMDocument2Ptr document = GetXMLLoader().LoadFromString(text, validate, GetNullNamespaceManager());
-    const _bstr_t tag = CXMLUtilities::GetNodeValue(document, Tag.path);
-    if (CStringUtilities::Contains(tag, u"/"))
-        throw CBaseException(HERE_AS("CChannel::ValidateChannelParameters"), ErrorCode::InvalidTagCharacter, tag);
-    return document;
-}
-
-}
+using namespace ChannelDocument;
 
 CChannel::CChannel(std::uint32_t flags, CDTMBase& dtm, IChannelCommunicationHandler* handler,
     CChannelCallbackBase* callback, std::int32_t context)
@@ -56,8 +20,7 @@ CChannel::CChannel(std::uint32_t flags, CDTMBase& dtm, IChannelCommunicationHand
     , m_handler(handler)
     , m_callback(callback)
     , m_context(context)
-    , m_parameters(LoadChannelParameters(ParametersTemplate, false))
-    , m_protocols(GetXMLLoader().LoadFromString(ProtocolsTemplate, false, GetNullNamespaceManager()))
+    , m_parameters(Create())
 {
 }
 
@@ -119,17 +82,17 @@ void CChannel::FillDocument(const IXMLDOMDocument2Ptr& document) const
 HRESULT CChannel::SetParameterXML(BSTR document)
 {
     if (m_channelId.empty())
-        return ToResult(ErrorCode::NotInitialized);
+        return ToChannelResult(ErrorCode::NotInitialized);
     VARIANT_BOOL isProtected = VARIANT_FALSE;
     IsChannelProtected(&isProtected);
     if (FromVariantBool(isProtected))
-        return ToResult(ErrorCode::ChannelProtected);
+        return ToChannelResult(ErrorCode::ChannelProtected);
     const bool isTaken = LogFailureOf(m_dtm.GetTag(), HERE.NamedInLog(), [&] {
-        const IXMLDOMDocument2Ptr parameters = LoadChannelParameters(_bstr_t::FromBstr(document), false);
+        const IXMLDOMDocument2Ptr parameters = Load(_bstr_t::FromBstr(document), false);
         StoreProperties(parameters);
         m_parameters = parameters;
     });
-    return isTaken ? S_OK : ToResult(ErrorCode::InvalidXmlFormat);
+    return isTaken ? S_OK : ToChannelResult(ErrorCode::InvalidXmlFormat);
 }
 
 HRESULT CChannel::GetParameterXML(BSTR* document)
@@ -138,7 +101,7 @@ HRESULT CChannel::GetParameterXML(BSTR* document)
         return E_POINTER;
     *document = nullptr;
     if (m_channelId.empty())
-        return ToResult(ErrorCode::NotInitialized);
+        return ToChannelResult(ErrorCode::NotInitialized);
     return RunChannelCall(m_dtm, HERE, {}, [&] {
         FillDocument(m_parameters);
         *document = m_parameters->xml().Copy();
@@ -190,37 +153,12 @@ HRESULT CChannel::SetChannelTag(BSTR tag)
     return RunChannelCall(m_dtm, HERE, {}, [&] { WriteProperty(Tag.name, _bstr_t::FromBstr(tag)); });
 }
 
-HRESULT CChannel::GetSupportedProtocolsXML(BSTR* protocols)
-{
-    if (protocols == nullptr)
-        return E_POINTER;
-    *protocols = nullptr;
-    if (!m_protocols->selectSingleNode(u"//fdt:BusCategory"))
-        return ToResult(ErrorCode::NotInitialized);
-    return AnswerChannelCall(m_dtm, HERE, {}, protocols, [&] {
-        const _bstr_t text = m_protocols->xml();
-        const SourceLocation here = HERE;
-        LogFailureOf(m_dtm.GetTag(), here.NamedInLog(), [&] { GetXMLLoader().Validate(here, text, true); });
-        return text;
-    });
-}
+HRESULT CChannel::GetSupportedProtocolsXML(BSTR* protocols) { return m_protocols.Answer(m_dtm, HERE, protocols); }
 
 HRESULT CChannel::AddSupportedProtocol(BSTR protocolId, BSTR protocolName)
 {
-    return RunChannelCall(m_dtm, HERE, {}, [&] {
-        const IXMLDOMElementPtr protocol = CreateFdtElement(m_protocols, u"BusCategory",
-            { { u"busCategory", _bstr_t::FromBstr(protocolId) },
-                { u"busCategoryName", _bstr_t::FromBstr(protocolName) } });
-        protocol->appendChild(
-            CreateFdtElement(m_protocols, u"CommunicationTypeEntry", { { u"communicationType", u"supported" } }));
-        m_protocols->selectSingleNode(u"//fdt:BusCategories")->appendChild(protocol);
-    });
-}
-
-bool CChannel::IsProtocolSupported(const _bstr_t& protocolId) const
-{
-    return std::ranges::any_of(SelectNodes(m_protocols, u"//@busCategory"),
-        [&](const IXMLDOMNodePtr& protocol) { return CStringUtilities::IsEqual(protocol->text(), protocolId, true); });
+    return RunChannelCall(
+        m_dtm, HERE, {}, [&] { m_protocols.Add(_bstr_t::FromBstr(protocolId), _bstr_t::FromBstr(protocolName)); });
 }
 
 HRESULT CChannel::GetChannelPath(BSTR* path)
@@ -244,12 +182,12 @@ _bstr_t CChannel::MakeChannelParameters(const _bstr_t& protocolId)
         if (!answer.empty())
             return answer;
     }
-    if (IsProtocolSupported(protocolId)) {
+    if (m_protocols.Contains(protocolId)) {
         _bstr_t text;
         GetParameterXML(text.GetAddress());
         return text;
     }
-    const IXMLDOMDocument2Ptr document = LoadChannelParameters(ParametersTemplate, false);
+    const IXMLDOMDocument2Ptr document = Create();
     FillDocument(document);
     GetLogger().Log(LOG_LEVEL_WARNING, m_dtm.GetTag(), HERE_AS("CChannel::GetChannelParameters"),
         u"Protocol is not supported. Did you forget to call AddSupportedProtocol()?", protocolId);
@@ -272,23 +210,14 @@ HRESULT CChannel::SetChannelParameters(BSTR, BSTR protocolId, BSTR document, VAR
 
 void CChannel::TakeChannelParameters(const _bstr_t& protocolId, const _bstr_t& text)
 {
-    // By way of the DTM, whose data set may be gone before the unlocking: the frame can end the DTM while it saves.
-    VARIANT_BOOL isLocked = VARIANT_FALSE;
-    m_dtm._LockDataSet(&isLocked);
-    if (!FromVariantBool(isLocked))
-        throw CBaseException(HERE_AS("CChannel::SetChannelParameters"), ErrorCode::DataSetNotLocked, {});
-    const std::unique_ptr<CDTMBase, void (*)(CDTMBase*)> lock(&m_dtm, [](CDTMBase* dtm) {
-        VARIANT_BOOL isUnlocked = VARIANT_FALSE;
-        dtm->_UnlockDataSet(&isUnlocked);
-    });
-
-    const IXMLDOMDocument2Ptr document = LoadChannelParameters(text, true);
+    const CChannelDataSetLock lock(m_dtm, HERE_AS("CChannel::SetChannelParameters"));
+    const IXMLDOMDocument2Ptr document = Load(text, true);
     if (CXMLUtilities::GetNodeValue(document, IdPath) != m_channelId)
         throw CBaseException(HERE_AS("CChannel::ValidateChannelParameters"), ErrorCode::InvalidXmlFormat, text);
     if (m_callback != nullptr && !m_callback->Callback_SetChannelParameters(m_channelId, protocolId, text))
         throw CBaseException(
             HERE_AS("CChannel::SetChannelParameters"), ErrorCode::ChannelParametersNotAccepted, m_channelId);
-    if (!IsProtocolSupported(protocolId))
+    if (!m_protocols.Contains(protocolId))
         throw CBaseException(HERE_AS("CChannel::SetChannelParameters"), ErrorCode::ProtocolNotSupported, protocolId);
     StoreProperties(document);
     m_dtm.SignalSaveRequest();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DTM/Communication/Channel/ChannelCallback.h"
+#include "DTM/Communication/Channel/ChannelProtocols.h"
 #include "DTM/Foundation/Failures/BaseException.h"
 #include "Platform/Com/ComObject.h"
 #include "Platform/Fdt/Channel.h"
@@ -79,7 +80,6 @@ private:
     void StoreProperties(const IXMLDOMDocument2Ptr& document);
     void FillDocument(const IXMLDOMDocument2Ptr& document) const;
 
-    bool IsProtocolSupported(const _bstr_t& protocolId) const;
     _bstr_t MakeChannelParameters(const _bstr_t& protocolId);
     void TakeChannelParameters(const _bstr_t& protocolId, const _bstr_t& text);
 
@@ -95,5 +95,5 @@ private:
     const std::int32_t m_context;
     _bstr_t m_channelId;
     IXMLDOMDocument2Ptr m_parameters;
-    const IXMLDOMDocument2Ptr m_protocols;
+    CChannelProtocols m_protocols;
 };

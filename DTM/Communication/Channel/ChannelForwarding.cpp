@@ -43,7 +43,7 @@ HRESULT CChannel::ConnectRequest(
     return AnswerChannelCall(m_dtm, HERE, ECondition::ConnectRequest, result, [&] {
         IChannelCommunicationHandler& handler = GetHandler(HERE);
         const _bstr_t protocol = _bstr_t::FromBstr(protocolId);
-        if (!IsProtocolSupported(protocol))
+        if (!m_protocols.Contains(protocol))
             throw CBaseException(HERE, ErrorCode::ProtocolNotSupported, protocol);
         return handler.ConnectRequest(
             events, _bstr_t::FromBstr(invokeId), protocol, _bstr_t::FromBstr(request), m_context);
@@ -117,7 +117,7 @@ bool CChannel::RequiresSupportedProtocol(const IXMLDOMDocument2Ptr& childParamet
         const _bstr_t type
             = CXMLUtilities::GetAttributeValue(protocol, u"./fdt:CommunicationTypeEntry", u"communicationType");
         return (type.empty() || type == u"required")
-            && IsProtocolSupported(CXMLUtilities::GetAttributeValue(protocol, {}, u"busCategory"));
+            && m_protocols.Contains(CXMLUtilities::GetAttributeValue(protocol, {}, u"busCategory"));
     });
 }
 

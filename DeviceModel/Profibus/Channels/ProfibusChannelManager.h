@@ -17,7 +17,13 @@ class CProfibusChannelManager {
 public:
     // None is owned.
     CProfibusChannelManager(CDTMBase& dtm, const IParameters& parameters,
-        const ICommandBasedCommunication& communication, const CProfibusModuleManager& modules);
+        const ICommandBasedCommunication& communication, const CProfibusModuleManager& modules)
+        : m_dtm(dtm)
+        , m_parameters(parameters)
+        , m_communication(communication)
+        , m_modules(modules)
+    {
+    }
 
     void SetVendorName(const _bstr_t& name) { m_vendorName = name; }
 
@@ -30,7 +36,16 @@ public:
     bool IsAnyChannelProtected() const;
 
 private:
+    // What the documents of a channel say beside what follows from its parameter.
+    struct SProperties {
+        _bstr_t tag;
+        _bstr_t protection = u"0";
+        _bstr_t frameApplicationTag;
+    };
+
     bool CreateProcessChannel(std::uint32_t parameterId, bool restore);
+    SProperties ReadProperties(const _bstr_t& channelId, const _bstr_t& protocolId) const;
+    _bstr_t BuildChannelParameterDocument(const CPrimitiveParameter& parameter, const SProperties& properties) const;
 
     CDTMBase& m_dtm;
     const IParameters& m_parameters;

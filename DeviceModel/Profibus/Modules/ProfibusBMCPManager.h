@@ -2,12 +2,12 @@
 
 #include "Platform/Text/Bstr.h"
 
-#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
 
 class CGsdExtractor;
+class CPrimitiveParameter;
 class CProfibusModuleManager;
 class IVirtualMemory;
 
@@ -26,13 +26,14 @@ public:
 private:
     using Bytes = std::vector<std::uint8_t>;
 
-    Bytes GetUserParameterBytes() const;
-    void SetUserParameterBytes(std::span<const std::uint8_t> bytes);
-    Bytes GetModuleConfiguration() const;
+    // Those that fit into the user parameters' bytes, in their order.
+    std::vector<CPrimitiveParameter*> GetUserParameters() const;
+    Bytes MakeParameterisation() const;
+    Bytes MakeConfiguration() const;
 
     const CProfibusModuleManager& m_modules;
     IVirtualMemory& m_userParameters;
-    std::array<std::uint8_t, 16> m_slave {}; // its abilities and limits
-    std::array<std::uint8_t, 12> m_parameterisation {}; // the head of the telegram; the user parameters follow it
+    Bytes m_slave; // abilities and limits of the device
+    Bytes m_parameterisationHead; // the user parameters follow it
     Bytes m_tables; // three blocks that nobody fills here
 };

@@ -26,6 +26,7 @@ public:
 
     // A document without slots and modules when it cannot be built.
     _bstr_t GetDPV0Configuration() const;
+    _bstr_t BuildDPV0Configuration() const; // throws instead
     // Only the chosen modules count. False while a channel is protected, and for a document that cannot be read; the
     // choices in front of the unreadable place stay then.
     bool SetDPV0Configuration(const _bstr_t& configuration);
