@@ -1,5 +1,6 @@
 #include "DTMSpecific/Y6DeviceModel.h"
 
+#include "DTMSpecific/Methods/MethodInitializer.h"
 #include "DeviceModel/Common/Initializers.h"
 
 namespace {
@@ -24,7 +25,11 @@ std::unique_ptr<IInitializer> CProfibusY6DeviceModel::CreateParameterInitializer
 }
 
 void CProfibusY6DeviceModel::AddCommands(CCommandAssembler&, CCommandSelector&, CProfibusBlockStore&) { }
-void CProfibusY6DeviceModel::AddMethods(CMethodEnvironment&) { }
+void CProfibusY6DeviceModel::AddMethods(CMethodEnvironment& environment)
+{
+    CMethodInitializer(environment).Initialize();
+}
+
 void CProfibusY6DeviceModel::AddMenus(IMenuBuilder&) { }
 void CProfibusY6DeviceModel::SetUpIdentification(CProfibusPAIdentificationService&) { }
 void CProfibusY6DeviceModel::FillModules(IModuleParameters&, const INameLookup&) { }
