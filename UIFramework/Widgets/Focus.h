@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QFocusEvent>
+#include <QSignalBlocker>
 #include <QWidget>
 
 // Whether the user brought the focus here, by mouse or key. The toolkit itself moves it on when its widget is disabled
@@ -18,3 +19,14 @@ public:
 private:
     QWidget& m_window;
 };
+
+// Lets a list, tree or table take the focus. One without a current item would make its first one that, and tell it as
+// if the user had selected it.
+template <class View, class TakeFocus> void FocusWithoutSelecting(View& view, TakeFocus takeFocus)
+{
+    if (view.currentItem() != nullptr)
+        return takeFocus();
+    const QSignalBlocker blocker(view);
+    takeFocus();
+    view.setCurrentItem(nullptr);
+}

@@ -2,6 +2,7 @@
 
 #include "UIFramework/Widgets/LookStyle.h"
 
+#include <QApplication>
 #include <QPainter>
 #include <QStyle>
 #include <QVariant>
@@ -126,6 +127,8 @@ void SetLookProperty(QWidget& widget, const char* name, const QVariant& value)
     widget.setProperty(name, value);
     widget.style()->unpolish(&widget);
     widget.style()->polish(&widget);
+    QEvent event(QEvent::StyleChange); // padding and font lie in the widget
+    QApplication::sendEvent(&widget, &event);
 }
 
 void DrawChevron(QPainter& painter, const QRectF& place, bool isDown, bool isEnabled)

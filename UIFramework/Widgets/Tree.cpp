@@ -59,10 +59,5 @@ void CTree::DeleteAllItems()
 
 void CTree::focusInEvent(QFocusEvent* event)
 {
-    if (currentItem() != nullptr)
-        return CField::focusInEvent(event);
-    // The toolkit would make the first item the current one, and its page would open.
-    const QSignalBlocker blocker(this);
-    CField::focusInEvent(event);
-    setCurrentItem(nullptr);
+    FocusWithoutSelecting(*this, [&] { CField::focusInEvent(event); });
 }

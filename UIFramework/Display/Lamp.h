@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QWidget>
+
+enum class ELamp { Off, Good, Busy, Alarm, Failed };
+
+// A round lamp that also tells its state by a sign.
+class CLamp : public QWidget {
+public:
+    using QWidget::QWidget;
+
+    void SetState(ELamp state);
+    ELamp GetState() const { return m_state; }
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    ELamp m_state = ELamp::Off;
+};

@@ -1,0 +1,102 @@
+#include "UIFramework/Display/Plot.h"
+
+#include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QSaveFile>
+
+#include <cmath>
+
+// The file of a plot: one JSON object with the axes, the channels by name and the notes.
+namespace {
+
+constexpr qint64 MaximumSize = 64 * 1024 * 1024;
+
+QJsonObject WriteAxis(const SPlotAxis& axis)
+{
+    return { { "title", axis.title }, { "minimum", axis.minimum }, { "span", axis.span }, { "shown", axis.isShown } };
+}
+
+void ReadAxis(const QJsonObject& object, SPlotAxis& axis)
+{
+    axis.title = object["title"].toString(axis.title);
+    axis.minimum = object["minimum"].toDouble(axis.minimum);
+    axis.span = object["span"].toDouble(axis.span);
+    axis.isShown = object["shown"].toBool(axis.isShown);
+}
+
+QJsonArray WritePoints(const std::vector<QPointF>& points)
+{
+    QJsonArray array;
+    for (const QPointF& point : points)
+        array.append(QJsonArray { point.x(), point.y() });
+    return array;
+}
+
+std::vector<QPointF> ReadPoints(const QJsonArray& array)
+{
+    std::vector<QPointF> points;
+    points.reserve(std::size_t(array.size()));
+    for (const auto& entry : array) {
+        const QJsonArray point = entry.toArray();
+        if (point.size() == 2 && point[0].isDouble() && point[1].isDouble())
+            points.emplace_back(point[0].toDouble(), point[1].toDouble());
+    }
+    return points;
+}
+
+}
+
+bool CPlot::Save(const QString& path) const
+{
+    QJsonArray axes;
+    for (const SPlotAxis& axis : vertical)
+        axes.append(WriteAxis(axis));
+    QJsonArray channels;
+    for (const auto& channel : m_channels) {
+        channels.append(QJsonObject { { "name", channel->name }, { "title", channel->title },
+            { "shown", channel->isShown }, { "points", WritePoints(channel->points) } });
+    }
+    QJsonArray texts;
+    for (const SPlotNote& note : notes)
+        texts.append(QJsonObject { { "x", note.place.x() }, { "y", note.place.y() }, { "text", note.text } });
+    const QJsonObject plot { { "format", "plot 1" }, { "horizontal", WriteAxis(horizontal) }, { "vertical", axes },
+        { "channels", channels }, { "notes", texts } };
+
+    // An existing file stays as it was when this fails.
+    QSaveFile file(path);
+    return file.open(QIODevice::WriteOnly) && file.write(QJsonDocument(plot).toJson(QJsonDocument::Compact)) >= 0
+        && file.commit();
+}
+
+bool CPlot::Load(const QString& path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly) || file.size() > MaximumSize)
+        return false;
+    const QJsonObject plot = QJsonDocument::fromJson(file.readAll()).object();
+    if (plot["format"].toString() != QStringLiteral("plot 1"))
+        return false;
+
+    ClearData();
+    ReadAxis(plot["horizontal"].toObject(), horizontal);
+    const QJsonArray axes = plot["vertical"].toArray();
+    for (std::size_t index = 0; index < vertical.size(); ++index)
+        ReadAxis(axes.at(qsizetype(index)).toObject(), vertical[index]);
+    for (const auto& entry : plot["channels"].toArray()) {
+        const QJsonObject object = entry.toObject();
+        SPlotChannel* channel = FindChannel(object["name"].toString());
+        if (channel == nullptr)
+            continue;
+        channel->title = object["title"].toString();
+        channel->isShown = object["shown"].toBool();
+        channel->points = ReadPoints(object["points"].toArray());
+    }
+    for (const auto& entry : plot["notes"].toArray()) {
+        const QJsonObject note = entry.toObject();
+        notes.push_back({ { note["x"].toDouble(), note["y"].toDouble() }, note["text"].toString() });
+    }
+    update();
+    return true;
+}

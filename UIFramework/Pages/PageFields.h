@@ -1,0 +1,47 @@
+#pragma once
+
+#include "UIFramework/Control/Texts.h"
+#include "UIFramework/Display/SharedIcon.h"
+#include "UIFramework/Pages/PageTable.h"
+
+#include <QWidget>
+
+#include <map>
+
+// The fields of one page, made from its table. The page owns the widgets.
+class CPageFields {
+public:
+    // The content of the page gets the table's size.
+    CPageFields(QWidget& page, const SPageTable& table, const ITextResource& texts);
+
+    // Throws std::invalid_argument when there is no such field or it is of another kind.
+    template <class Widget> Widget& Get(int number) const
+    {
+        auto* widget = dynamic_cast<Widget*>(Find(number));
+        if (widget == nullptr)
+            ThrowMissing(number);
+        return *widget;
+    }
+    QWidget* Find(int number) const; // null: none
+    // Of a field that is marked with "state".
+    CSharedIcon& GetStateIcon(int number) const;
+
+    // Sets all captions and tips again, in the language of now.
+    void ApplyTexts(const ITextResource& texts);
+
+private:
+    struct SBuilt {
+        SPageField field;
+        QWidget* widget = nullptr;
+        CSharedIcon* stateIcon = nullptr;
+    };
+
+    [[noreturn]] static void ThrowMissing(int number);
+    const SBuilt* FindBuilt(int number) const;
+
+    std::vector<SBuilt> m_fields;
+    std::map<int, std::size_t> m_byNumber;
+};
+
+// The caption in the language of the texts, or as it is when they lack it. Its key is "CAPTION_" and the caption.
+QString TranslateCaption(const ITextResource& texts, const QString& caption);
