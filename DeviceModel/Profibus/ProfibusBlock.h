@@ -1,20 +1,13 @@
 #pragma once
 
-#include "DTM/Communication/Profibus/ProfibusPAUtilities.h"
+#include "DTM/Communication/Profibus/BlockDirectory.h"
 
 #include <map>
-#include <optional>
 
-struct SProfibusAddress {
-    std::uint8_t slot = 0;
-    std::uint8_t index = 0;
-};
-
-// One PA block of the device. Only the device's own directory tells where it starts.
+// One PA block of the device. Only the device's own directory tells where it lies.
 struct CProfibusBlock {
     EPABlockType type = EPABlockType::PhysicalBlock;
     std::uint8_t number = 1; // counts the blocks of one type
-    std::optional<SProfibusAddress> start {}; // unknown until the block is first used
 };
 
 // The PA blocks of the device by their ids.
@@ -23,7 +16,7 @@ public:
     // The first block of an id stays.
     void AddBlock(const CProfibusBlock& block, std::uint32_t blockId) { m_blocks.emplace(blockId, block); }
     // Null when there is none.
-    CProfibusBlock* FindBlock(std::uint32_t blockId)
+    const CProfibusBlock* FindBlock(std::uint32_t blockId) const
     {
         const auto found = m_blocks.find(blockId);
         return found != m_blocks.end() ? &found->second : nullptr;

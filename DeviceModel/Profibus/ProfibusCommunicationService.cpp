@@ -1,5 +1,6 @@
 #include "DeviceModel/Profibus/ProfibusCommunicationService.h"
 
+#include "DTM/Communication/Profibus/ProfibusPAUtilities.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Framework/DtmInterfaces.h"
@@ -114,16 +115,12 @@ CCommunicationService::ETransfer CProfibusCommunicationService::UseDevice(
 
 SProfibusAddress CProfibusCommunicationService::ResolveAddress(const CProfibusCommandBlock& command)
 {
-    CProfibusBlock* block = m_blocks.FindBlock(command.GetBlockId());
+    const CProfibusBlock* block = m_blocks.FindBlock(command.GetBlockId());
     if (block == nullptr)
         throw CBaseException(HERE, ErrorCode::ItemNotFound, FormatText(u"block %u", command.GetBlockId()));
-    if (!block->start) {
-        SProfibusAddress start;
-        m_device->GetBlockAddressFromBlockTypeAndNumber(block->type, block->number, start.slot, start.index);
-        block->start = start;
-    }
-    const std::int32_t index = block->start->index + command.GetRelativeIndex();
+    const SProfibusAddress start = m_device->GetBlockAddressFromBlockTypeAndNumber(block->type, block->number);
+    const std::int32_t index = start.index + command.GetRelativeIndex();
     if (index > HighestIndex)
         throw CBaseException(HERE, ErrorCode::InvalidIndex, FormatText(u"%d", index));
-    return { block->start->slot, static_cast<std::uint8_t>(index) };
+    return { start.slot, static_cast<std::uint8_t>(index) };
 }

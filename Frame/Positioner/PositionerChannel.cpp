@@ -106,10 +106,11 @@ HRESULT CPositionerChannel::Take(BSTR invokeId, BSTR document, VARIANT_BOOL* res
     if (faultyRequest == request.kind || faultyRequest == requests.back())
         request.fault = fault;
 
-    *result = request.fault == EBusFault::Refuses ? 1 : VARIANT_TRUE; // not even 1 is a yes
+    const bool isRefused = request.fault == EBusFault::Refuses || request.fault == EBusFault::AnswersAndRefuses;
+    *result = isRefused ? 1 : VARIANT_TRUE; // not even 1 is a yes
     if (request.fault == EBusFault::Fails)
         return E_FAIL;
-    if (request.fault == EBusFault::AtOnce)
+    if (request.fault == EBusFault::AtOnce || request.fault == EBusFault::AnswersAndRefuses)
         Answer(request);
     else if (request.fault != EBusFault::Refuses && request.fault != EBusFault::Silent) {
         const Clock::time_point now = Clock::now();
@@ -147,13 +148,16 @@ _bstr_t CPositionerChannel::MakeResponse(const SRequest& request)
 {
     if (request.fault == EBusFault::Malformed)
         return u"<FDT";
-    const bool reachesDevice = request.kind == Connect ? request.busAddress == busAddress
-                                                       : !reference.empty() && request.reference == reference;
-    if (!reachesDevice || request.fault == EBusFault::CommunicationError)
+    if (request.kind != Connect && (reference.empty() || request.reference != reference))
+        return MakeDocument(u"<fdt:CommunicationError communicationError='noConnection'/>");
+    if ((request.kind == Connect && request.busAddress != busAddress) || request.fault == EBusFault::CommunicationError)
         return MakeDocument(u"<fdt:CommunicationError communicationError='timeout'/>");
 
     Bytes record;
-    const EDpv1Error error = request.fault == EBusFault::DeviceError ? errorCode : Execute(request, record);
+    const bool isError = request.fault == EBusFault::DeviceError;
+    EDpv1Error error = isError ? errorCode : EDpv1Error::None;
+    if (!isError || request.kind == Connect) // a connection may stand all the same
+        error = std::max(Execute(request, record), error);
     const _bstr_t element = _bstr_t::FromUtf8(request.kind.substr(0, request.kind.find("Request"))) + u"Response";
     const bool hasData = request.kind == Read && request.fault != EBusFault::NoData;
     const IXMLDOMDocument2Ptr document = CreateDomDocument();

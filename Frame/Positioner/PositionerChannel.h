@@ -14,6 +14,7 @@
 enum class EBusFault {
     None,
     Refuses, // the request
+    AnswersAndRefuses, // it all the same
     Fails, // the call
     Silent,
     DeviceError, // the error code below in place of an answer

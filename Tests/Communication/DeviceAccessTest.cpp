@@ -74,6 +74,8 @@ TEST_F(DeviceAccessThreads, EveryFaultEndsAndTheNextRequestWorks)
         { "ConnectRequest", EBusFault::Silent, NoAnswer },
         { "ConnectRequest", EBusFault::Refuses, "567 " },
         { "ConnectRequest", EBusFault::Fails, "549 -2147467259" },
+        { "ConnectRequest", EBusFault::AnswersAndRefuses, "567 " },
+        { "ConnectRequest", EBusFault::DeviceError, "564 C2" },
         { "ConnectRequest", EBusFault::NoReference, "578 " },
         { "ConnectRequest", EBusFault::Malformed, "526 " },
         { "ConnectRequest", EBusFault::Late, NoAnswer },
@@ -128,6 +130,10 @@ TEST_F(DeviceAccessThreads, EveryFaultEndsAndTheNextRequestWorks)
             });
         });
         EXPECT_EQ(expected, failure.substr(0, std::max<std::size_t>(expected.size(), expected.empty())));
+        if (std::string(request) == "ConnectRequest" && !expected.empty()) {
+            EXPECT_EQ(u"", provider->GetCommunicationReference());
+            EXPECT_EQ(EDtmState::CommunicationSet, dtm->GetState());
+        }
 
         // An answer that comes too late must not be taken for the next one.
         SetFault({}, EBusFault::None);
@@ -162,6 +168,20 @@ TEST_F(DeviceAccessThreads, FollowsWhatTheParentTells)
     provider->Terminate(); // the frame has heard of everything then
     EXPECT_THAT(
         frame->TakeCalls(), testing::IsSupersetOf({ "OnOnlineStateChanged SYS|-1", "OnOnlineStateChanged SYS|0" }));
+}
+
+// The parent has forgotten the connection, as after a restart of its gateway, and says so only when asked.
+TEST_F(DeviceAccessThreads, ConnectsAnewWhenThereIsNoConnection)
+{
+    device.SetBusAddress(7);
+    RunOnWorker([&] { device.QuickConnect(); });
+    parent.Run([](CPositionerChannel& object) { object.reference = {}; });
+    RunOnWorker([&] {
+        EXPECT_EQ("563", FailureTextOf([&] { device.ReadFromDevice(2, 3); }).substr(0, 3));
+        EXPECT_FALSE(device.IsConnected());
+        device.QuickConnect();
+        EXPECT_EQ(u"0203", device.ReadFromDevice(2, 3));
+    });
 }
 
 // The frame's thread is inside the very event that tells it of the connection when it reports the end of that.
@@ -336,14 +356,14 @@ TEST_F(DeviceAccessThreads, SpeaksTheOldestVersion)
 
 TEST_F(DeviceAccessThreads, FindsBlocksInTheDirectory)
 {
+    const auto connect = [&] { RunOnWorker([&] { device.QuickConnect(); }); };
     const auto find = [&](std::int32_t type, std::uint8_t number) {
         std::string found;
         RunOnWorker([&] {
             const std::string failure = FailureTextOf([&] {
-                std::uint8_t slot = 0;
-                std::uint8_t startIndex = 0;
-                device.GetBlockAddressFromBlockTypeAndNumber(static_cast<EPABlockType>(type), number, slot, startIndex);
-                found = std::to_string(slot) + "/" + std::to_string(startIndex);
+                const SProfibusAddress start
+                    = device.GetBlockAddressFromBlockTypeAndNumber(static_cast<EPABlockType>(type), number);
+                found = std::to_string(start.slot) + "/" + std::to_string(start.index);
             });
             found += failure;
         });
@@ -351,16 +371,25 @@ TEST_F(DeviceAccessThreads, FindsBlocksInTheDirectory)
     };
     EXPECT_EQ("528 ", FailureTextOf([&] { device.QuickConnect(); })); // no bus address yet
     device.SetBusAddress(7);
-    RunOnWorker([&] { device.QuickConnect(); });
+    connect();
     EXPECT_EQ("1/16", find(0, 1));
     EXPECT_EQ("4/100", find(2, 3));
-    // Three lists, then one physical, three transducer and one function block; the entries lie across two objects.
-    parent.Run([](CPositionerChannel& object) {
-        object.device.Set(1, 0, FromHexText(u"000000010002000800010003"));
-        object.device.Set(1, 1, FromHexText(u"0104000101050003010800010110001C0220"));
-        object.device.Set(1, 2, FromHexText(u"00300250001402a0001403100020"));
-    });
+    // Another device. Three lists, then one physical, three transducer and one function block; the entries lie across
+    // two objects.
+    const _bstr_t goodHeader = u"000000010002000800010003";
+    const _bstr_t goodObject = u"00300250001402A0001403100020";
+    const auto set = [&](const _bstr_t& header, const _bstr_t& secondObject) {
+        parent.Run([&](CPositionerChannel& object) {
+            object.device.Set(1, 0, FromHexText(header));
+            object.device.Set(1, 1, FromHexText(u"0104000101050003010800010110001C0220"));
+            object.device.Set(1, 2, FromHexText(secondObject));
+        });
+    };
+    set(goodHeader, goodObject);
+    TakeRequests();
     EXPECT_EQ("1/16", find(0, 1));
+    EXPECT_EQ(0u, TakeRequests().size()) << "read once for a connection";
+    connect();
     EXPECT_EQ("2/80", find(1, 2));
     EXPECT_EQ("2/160", find(1, 3));
     EXPECT_EQ("2/32", find(1, 0)); // no number: the first
@@ -368,23 +397,25 @@ TEST_F(DeviceAccessThreads, FindsBlocksInTheDirectory)
     EXPECT_EQ("512 ", find(1, 4));
     EXPECT_EQ("512 ", find(3, 1));
 
-    TakeRequests();
-    for (const OLECHAR* const header : { u"00000001000200080001", u"000000010100000800010003",
-             u"000000010002000800000003", u"0000000100020008FFFF0003" }) {
-        parent.Run([&](CPositionerChannel& object) { object.device.Set(1, 0, FromHexText(header)); });
-        EXPECT_EQ("513", find(0, 1).substr(0, 3)) << _bstr_t(header);
-    }
-    // Neither a short header nor an impossible count leads to further reads.
-    EXPECT_EQ(2u + 2 * 3, TakeRequests().size());
-}
-
-TEST(BinHexString, ReadsBytesAndWords)
-{
-    const auto word = [](std::uint32_t number, bool isBigEndian) {
-        return CProfibusPAUtilities::GetWordFromBinHexString(u"12AB34c", number, isBigEndian);
+    const struct {
+        _bstr_t header;
+        _bstr_t secondObject;
+        std::size_t requestCount;
+    } damaged[] = {
+        { u"00000001000200080001", goodObject, 1 }, { u"000000010100000800010003", goodObject, 1 },
+        { u"000000010002000800000003", goodObject, 3 }, { u"0000000100020008FFFF0003", goodObject, 3 },
+        { goodHeader, u"00300250001403100020", 3 }, // four bytes are missing
+        { goodHeader, u"00300250001402A00014FF100020", 3 }, // there is no such slot
     };
-    EXPECT_EQ(0x12AB, word(0, true));
-    EXPECT_EQ(0xAB12, word(0, false));
-    EXPECT_EQ("513 ", FailureTextOf([&] { word(1, true); }));
-    EXPECT_EQ(0xF0, CProfibusPAUtilities::GetByteFromBinHexString(u"fG", 0));
+    for (const auto& [header, secondObject, requestCount] : damaged) {
+        set(header, secondObject);
+        connect();
+        TakeRequests();
+        EXPECT_EQ("513", find(2, 1).substr(0, 3)) << header << secondObject;
+        EXPECT_EQ(requestCount, TakeRequests().size());
+    }
+    set(goodHeader, goodObject);
+    EXPECT_EQ("513", find(2, 1).substr(0, 3)) << "of the connection before";
+    connect();
+    EXPECT_EQ("3/16", find(2, 1));
 }

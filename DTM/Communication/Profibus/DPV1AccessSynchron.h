@@ -9,8 +9,8 @@
 class CCommunicationProvider;
 
 // Blocking DPV1 access to the one device: every operation returns when the device has answered without an error, or
-// throws. Bytes are hexadecimal text. One thread at a time, which should own the access meanwhile. Without a provider
-// everything throws 528.
+// throws. Bytes are hexadecimal text. One thread at a time, which should own the access meanwhile; another one may
+// disconnect or abort under it. Without a provider everything throws 528.
 class CDPV1AccessSynchron {
 public:
     void SetCommunicationProvider(CCommunicationProvider* provider) { m_provider = provider; } // not owned
@@ -27,6 +27,7 @@ public:
     // Never fails.
     void Abort() noexcept;
     bool IsConnected() const; // the DTM is online
+    std::uint32_t GetConnectionNumber() const; // another one for each connection
 
     _bstr_t Read(std::uint8_t slot, std::uint8_t index);
     void Write(std::uint8_t slot, std::uint8_t index, const _bstr_t& data);
@@ -35,15 +36,16 @@ public:
     bool ObtainOwnership(std::int32_t milliseconds);
     void ReleaseOwnership();
 
-    // Throws 563 for a communication error and 564 for an error of the device.
-    void ValidateResponseXML(const _bstr_t& response);
+    // The answer, when it is a good one. Throws 563 for a communication error and 564 for an error of the device.
+    static CDPV1XMLExtractor ValidateResponseXML(const _bstr_t& response);
     // Of the installed communication schema; 0.0.0.0 when it does not tell.
     static SchemaVersion GetDPV1SchemaVersion();
 
 private:
     CCommunicationProvider& GetProvider(const SourceLocation& here) const;
-    // Sends a request under a new invoke id and waits for a good answer.
-    template <class Send> void Exchange(std::int32_t milliseconds, const Send& send);
+    // Sends a request under a new invoke id and waits for a good answer. One that says that there is no connection ends
+    // it, and the next user connects anew.
+    template <class Send> CDPV1XMLExtractor Exchange(std::int32_t milliseconds, const Send& send);
     void LowerVersion(const SchemaVersion& version);
 
     CCommunicationProvider* m_provider = nullptr;
@@ -55,5 +57,4 @@ private:
     std::int32_t m_readWriteTimeout = -1;
     std::int32_t m_disconnectTimeout = -1;
     CDPV1XMLBuilder m_requests;
-    CDPV1XMLExtractor m_answer; // the latest one
 };

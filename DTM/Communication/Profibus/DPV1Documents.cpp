@@ -107,8 +107,12 @@ bool CDPV1XMLExtractor::Contains(const _bstr_t& query) const { return GetNode(qu
 bool CDPV1XMLExtractor::HasCommunicationError() const
 {
     // Also without the element's namespace: an error must never pass for the device's consent.
-    return Contains(u"//fdt:CommunicationError")
-        || !CXMLUtilities::GetNodeValue(m_document, u"//@communicationError").empty();
+    return Contains(u"//fdt:CommunicationError") || !GetCommunicationError().empty();
+}
+
+_bstr_t CDPV1XMLExtractor::GetCommunicationError() const
+{
+    return CXMLUtilities::GetNodeValue(m_document, u"//@communicationError");
 }
 
 _bstr_t CDPV1XMLExtractor::GetByteArray() const { return GetNode(u"//@byteArray", true)->nodeTypedValue().ToText(); }

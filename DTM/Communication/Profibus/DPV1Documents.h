@@ -29,6 +29,7 @@ public:
     IXMLDOMNodePtr GetNode(const _bstr_t& query, bool isRequired) const;
     bool Contains(const _bstr_t& query) const;
     bool HasCommunicationError() const;
+    _bstr_t GetCommunicationError() const; // empty when there is none, or none is named
     _bstr_t GetByteArray() const;
     _bstr_t GetErrorCode() const;
 

@@ -3,32 +3,10 @@
 #include "DTM/Communication/Profibus/DPV1AccessSynchron.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
-#include "DTM/Foundation/Text/Conversions.h"
 
 namespace {
 
 constexpr std::int32_t QuickTimeout = 5000; // milliseconds
-constexpr std::uint8_t DirectorySlot = 1;
-
-// The words of the directory's header that matter here.
-enum EHeaderWord : std::uint32_t { ObjectCount = 2, FirstBlockListEntry = 4, HeaderWords = 6 };
-
-// The directory is a row of entries of four bytes, numbered from 1; whatever lies beyond it throws 513.
-std::uint8_t GetEntryByte(const _bstr_t& directory, std::uint32_t entry, std::uint32_t offset)
-{
-    if (entry == 0)
-        throw CBaseException(HERE, ErrorCode::InvalidIndex, {});
-    return CProfibusPAUtilities::GetByteFromBinHexString(directory, 4 * (entry - 1) + offset);
-}
-
-std::uint8_t GetDigit(OLECHAR character)
-{
-    if (character >= u'0' && character <= u'9')
-        return static_cast<std::uint8_t>(character - u'0');
-    const int letter = (character | 0x20) - u'a';
-    return letter >= 0 && letter < 6 ? static_cast<std::uint8_t>(10 + letter) : 0;
-}
-
 }
 
 CDPV1AccessSynchron& CProfibusPAUtilities::GetAccess(const SourceLocation& here) const
@@ -68,41 +46,18 @@ void CProfibusPAUtilities::WriteToDevice(std::uint8_t slot, std::uint8_t index, 
     RethrowFrom(HERE, [&] { GetAccess(HERE).Write(slot, index, data); });
 }
 
-void CProfibusPAUtilities::GetBlockAddressFromBlockTypeAndNumber(
-    EPABlockType type, std::uint8_t number, std::uint8_t& slot, std::uint8_t& startIndex)
+SProfibusAddress CProfibusPAUtilities::GetBlockAddressFromBlockTypeAndNumber(EPABlockType type, std::uint8_t number)
 {
-    RethrowFrom(HERE, [&] {
-        const _bstr_t header = GetAccess(HERE).Read(DirectorySlot, 0);
-        GetWordFromBinHexString(header, HeaderWords - 1, true); // a header must be whole
-        const _bstr_t directory = ReadDirectory(GetWordFromBinHexString(header, ObjectCount, true));
-
-        if (type < EPABlockType::PhysicalBlock || type > EPABlockType::FunctionBlock)
-            throw CBaseException(HERE, _bstr_t(u"Unknown Block Type."), {});
-        // One entry for each type: where its blocks are listed, and how many there are.
-        const std::uint32_t listEntry
-            = GetWordFromBinHexString(header, FirstBlockListEntry, true) + static_cast<std::uint32_t>(type);
-        const std::uint8_t firstBlockEntry = GetEntryByte(directory, listEntry, 1);
-        const std::uint32_t blockCount
-            = GetEntryByte(directory, listEntry, 2) * 256u + GetEntryByte(directory, listEntry, 3);
-        if (number > blockCount)
-            throw CBaseException(HERE, _bstr_t(u"Cannot find block location of device."), {});
-
-        // Entry numbers of blocks have eight bits; no number means the first block.
-        const auto blockEntry = static_cast<std::uint8_t>(firstBlockEntry + (number > 0 ? number - 1 : 0));
-        const std::uint8_t foundSlot = GetEntryByte(directory, blockEntry, 0);
-        startIndex = GetEntryByte(directory, blockEntry, 1);
-        slot = foundSlot;
+    return RethrowFrom(HERE, [&] {
+        CDPV1AccessSynchron& access = GetAccess(HERE);
+        const std::uint32_t connection = access.GetConnectionNumber();
+        if (!m_directory || m_directoryConnection != connection) {
+            m_directory.reset();
+            m_directory.emplace(access);
+            m_directoryConnection = connection;
+        }
+        return m_directory->FindBlock(type, number);
     });
-}
-
-_bstr_t CProfibusPAUtilities::ReadDirectory(std::uint16_t objectCount)
-{
-    if (objectCount > 255)
-        throw CBaseException(HERE, ErrorCode::InvalidIndex, CConversions::ToString(std::uint32_t { objectCount }));
-    std::u16string directory(m_access->Read(DirectorySlot, 1));
-    for (std::uint32_t index = 2; index <= objectCount; ++index)
-        directory += m_access->Read(DirectorySlot, static_cast<std::uint8_t>(index));
-    return directory;
 }
 
 bool CProfibusPAUtilities::ObtainOwnership(std::int32_t milliseconds)
@@ -111,18 +66,3 @@ bool CProfibusPAUtilities::ObtainOwnership(std::int32_t milliseconds)
 }
 
 void CProfibusPAUtilities::ReleaseOwnership() { GetAccess(HERE).ReleaseOwnership(); }
-
-std::uint8_t CProfibusPAUtilities::GetByteFromBinHexString(const _bstr_t& text, std::uint32_t number)
-{
-    const std::u16string_view digits = text;
-    if (number >= digits.size() / 2)
-        throw CBaseException(HERE, ErrorCode::InvalidIndex, {});
-    return static_cast<std::uint8_t>(GetDigit(digits[2 * number]) << 4 | GetDigit(digits[2 * number + 1]));
-}
-
-std::uint16_t CProfibusPAUtilities::GetWordFromBinHexString(const _bstr_t& text, std::uint32_t number, bool isBigEndian)
-{
-    const std::uint8_t first = GetByteFromBinHexString(text, 2 * number);
-    const std::uint8_t second = GetByteFromBinHexString(text, 2 * number + 1);
-    return static_cast<std::uint16_t>(isBigEndian ? first << 8 | second : second << 8 | first);
-}

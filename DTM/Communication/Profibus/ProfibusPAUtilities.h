@@ -1,14 +1,13 @@
 #pragma once
 
+#include "DTM/Communication/Profibus/BlockDirectory.h"
 #include "DTM/Foundation/Failures/BaseException.h"
 #include "Platform/Text/Bstr.h"
 
 #include <cstdint>
+#include <optional>
 
 class CDPV1AccessSynchron;
-
-// The kinds of block, as the device's directory counts them.
-enum class EPABlockType : std::int32_t { PhysicalBlock = 0, TransducerBlock = 1, FunctionBlock = 2 };
 
 // The way to a PROFIBUS PA device: one-step connect, reading and writing by slot and index, and the search for its
 // blocks. Bytes are hexadecimal text. Neither reading nor writing connects or takes the ownership: that is up to the
@@ -25,24 +24,21 @@ public:
     _bstr_t ReadFromDevice(std::uint8_t slot, std::uint8_t index);
     // Returns when the device has confirmed the data.
     void WriteToDevice(std::uint8_t slot, std::uint8_t index, const _bstr_t& data);
-    // Reads the device's whole directory each time: keep the answer. The first block of a type has the number 1.
-    void GetBlockAddressFromBlockTypeAndNumber(
-        EPABlockType type, std::uint8_t number, std::uint8_t& slot, std::uint8_t& startIndex);
+    // The first block of a type has the number 1. The device's directory is read once for each connection: another
+    // device may be there the next time.
+    SProfibusAddress GetBlockAddressFromBlockTypeAndNumber(EPABlockType type, std::uint8_t number);
 
     // Exclusive use of the device by the calling thread, which may take it again; false when the time is over.
     bool ObtainOwnership(std::int32_t milliseconds);
     void ReleaseOwnership();
 
-    // Both throw 513 beyond the text's end. A character that is no digit reads as 0.
-    static std::uint8_t GetByteFromBinHexString(const _bstr_t& text, std::uint32_t number);
-    static std::uint16_t GetWordFromBinHexString(const _bstr_t& text, std::uint32_t number, bool isBigEndian);
-
 private:
     CDPV1AccessSynchron& GetAccess(const SourceLocation& here) const;
-    _bstr_t ReadDirectory(std::uint16_t objectCount);
 
     CDPV1AccessSynchron* m_access = nullptr;
     bool m_isBusAddressSet = false;
+    std::optional<CBlockDirectory> m_directory; // of that connection
+    std::uint32_t m_directoryConnection = 0;
 };
 
 // Owns the device until the end of the scope, if it got the ownership in time: ask before using the device.

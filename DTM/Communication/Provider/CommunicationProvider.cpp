@@ -271,6 +271,12 @@ _bstr_t CCommunicationProvider::GetCommunicationReference() const
     return m_communicationReference;
 }
 
+std::uint32_t CCommunicationProvider::GetConnectionNumber() const
+{
+    const CAutoLock lock(m_lock);
+    return m_connectionNumber;
+}
+
 SchemaVersion CCommunicationProvider::GetParentVersion() const
 {
     const CAutoLock lock(m_lock);
@@ -399,6 +405,8 @@ CStateNotification CCommunicationProvider::Enter(EConnectionState state, const _
             : _bstr_t();
         notification = m_status->ChangeState(GetDtmState(state), accompanyingText);
     }
+    if (m_state == EConnectionState::Connecting && state == EConnectionState::Connected)
+        ++m_connectionNumber;
     m_state = state;
     m_communicationReference = communicationReference;
     return notification;

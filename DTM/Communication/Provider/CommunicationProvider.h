@@ -63,6 +63,7 @@ public:
     bool IsOnline() const;
     EConnectionState GetConnectionState() const;
     _bstr_t GetCommunicationReference() const; // empty: no connection
+    std::uint32_t GetConnectionNumber() const; // counts the connections so far
     SchemaVersion GetParentVersion() const; // 0.0.0.0 when the parent did not tell
 
     // The command worker holds the parent while it serves the device.
@@ -106,6 +107,7 @@ private:
     bool m_isInitialized = false;
     EConnectionState m_state = EConnectionState::NotConnected;
     _bstr_t m_communicationReference;
+    std::uint32_t m_connectionNumber = 0;
     SchemaVersion m_parentVersion;
     Requests m_pendingRequests; // by invoke id in lower case
     ComPtr<IFdtCommunication> m_attachedParent;
