@@ -108,33 +108,37 @@ void CCommandDataDisassembler::DisassembleItems(
         rest = rest.subspan(field.width);
         field = {};
     };
+    std::vector<Bytes> values; // all of them, before the first one is stored
     for (const CTransactionItem& item : items) {
+        const CAutoLock lock(*m_parameters.GetLock());
+        const CPrimitiveParameter& parameter = m_parameters.GetPrimitiveParameter(item.parameterId);
+        Bytes& value = values.emplace_back();
+        if (item.mask == 0) {
+            closeField();
+            const auto received = peek(parameter.GetSize());
+            value.assign(received.begin(), received.end());
+            rest = rest.subspan(value.size());
+            if (!parameter.KeepsByteOrder())
+                std::ranges::reverse(value);
+            continue;
+        }
+        CheckWidth(HERE, parameter.GetSize());
+        if (!field.HasRoomFor(item)) {
+            closeField();
+            const std::size_t width = CBitField::GetWidth(item);
+            CheckWidth(HERE, width);
+            field = { .width = width, .value = ReadBigEndian(peek(width)) };
+        }
+        field.usedBits |= item.mask;
+        AppendBigEndian(value, (field.value & item.mask) >> std::countr_zero(item.mask), parameter.GetSize());
+        std::ranges::reverse(value);
+    }
+    for (std::size_t index = 0; index < items.size(); ++index) {
         {
             const CAutoLock lock(*m_parameters.GetLock());
-            const CPrimitiveParameter& parameter = m_parameters.GetPrimitiveParameter(item.parameterId);
-            Bytes value;
-            if (item.mask == 0) {
-                closeField();
-                const auto received = peek(parameter.GetSize());
-                value.assign(received.begin(), received.end());
-                rest = rest.subspan(value.size());
-                if (!parameter.KeepsByteOrder())
-                    std::ranges::reverse(value);
-            } else {
-                CheckWidth(HERE, parameter.GetSize());
-                if (!field.HasRoomFor(item)) {
-                    closeField();
-                    const std::size_t width = CBitField::GetWidth(item);
-                    CheckWidth(HERE, width);
-                    field = { .width = width, .value = ReadBigEndian(peek(width)) };
-                }
-                field.usedBits |= item.mask;
-                AppendBigEndian(value, (field.value & item.mask) >> std::countr_zero(item.mask), parameter.GetSize());
-                std::ranges::reverse(value);
-            }
-            m_parameters.SetRawValue(item.parameterId, value);
+            m_parameters.SetRawValue(items[index].parameterId, values[index]);
         }
         if (CCommunicationOptimizer* optimizer = m_communication.GetOptimizer())
-            optimizer->EraseParameter(item.parameterId);
+            optimizer->EraseParameter(items[index].parameterId);
     }
 }

@@ -36,7 +36,7 @@ public:
     {
     }
 
-    // Hexadecimal text. Throws at the first item that the response does not hold whole; the items before it are stored.
+    // Hexadecimal text. One that does not hold all items whole is thrown, and nothing is stored.
     void DisassembleItems(const std::vector<CTransactionItem>& items, const _bstr_t& response) const;
 
 private:

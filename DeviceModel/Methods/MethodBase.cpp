@@ -7,6 +7,7 @@
 #include "DTM/Framework/DtmInterfaces.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Methods/BuiltIns/BuiltInLibraryBase.h"
+#include "DeviceModel/Methods/BuiltIns/WorkingCopy.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
 #include "DeviceModel/Methods/MethodVariableVM.h"
@@ -135,9 +136,10 @@ _bstr_t CMethodBase::Run(const _bstr_t& argument, bool isAbortMethod)
     if (m_usesWorkingCopy)
         CreateWorkingCopy(deviceStore);
     m_localVariables = std::make_unique<CMethodVariableVM>(m_environment.commonServices, u"MethodLocalVariables");
+    const CWorkingCopy workingCopy { *m_runStore, m_formerValues, deviceStore };
     if (m_library != nullptr)
         m_library->SetRun(
-            { m_runStore, m_usesWorkingCopy ? &deviceStore : nullptr, m_localVariables.get(), m_notificationTarget });
+            { m_runStore, m_usesWorkingCopy ? &workingCopy : nullptr, m_localVariables.get(), m_notificationTarget });
 
     _bstr_t result;
     const bool isFinished = RunBody(argument, isAbortMethod, result);
@@ -170,10 +172,12 @@ void CMethodBase::CreateWorkingCopy(IVirtualMemory& deviceStore)
     CParameterInitializerCustom(m_environment.createParameterInitializer(*copy, nullptr, m_environment.operations))
         .Initialize();
     {
+        // Without what a user has entered and not applied yet.
         const CAutoLock lock(*m_environment.parameters.GetLock());
-        deviceStore.GetBufferAdministration().CopyTo(copy->GetBuffer(false));
+        copy->GetBuffer(false) = deviceStore.GetBuffer(false);
     }
     copy->RunUpdaters();
+    m_formerValues = copy->GetBuffer(false);
     copy->AddNotificationTarget(m_notificationTarget);
     copy->SetNotificationSink(&m_environment.controls);
     m_workingCopy = std::move(copy);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DeviceModel/Methods/Method.h"
+#include "DeviceModel/Parameters/BinaryBuffer.h"
 #include "Platform/Threads/Waitable.h"
 
 #include <memory>
@@ -95,6 +96,7 @@ private:
     _bstr_t m_notificationTarget;
     IVirtualMemory* m_runStore = nullptr;
     std::unique_ptr<IVirtualMemory> m_workingCopy; // until the next run
+    CBinaryBuffer m_formerValues; // of the working copy
     std::unique_ptr<CMethodVariableVM> m_localVariables;
     Platform::Event m_abort { Platform::EReset::Manual };
 

@@ -53,7 +53,7 @@ bool COperations::RunMethod(std::int32_t methodId, const _bstr_t& notificationTa
 {
     IMethod* method = BeginRun(methodId, notificationTarget);
     if (method == nullptr)
-        return !notificationTarget.empty() || !IsMethodRunning();
+        return !notificationTarget.empty();
     const CAtScopeEnd end([&] { EndRun(); });
     method->Execute({}, notificationTarget, nullptr);
     return method->HasFinished();

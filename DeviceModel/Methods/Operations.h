@@ -17,8 +17,8 @@ public:
     virtual ~IOperations() = default;
 
     // The target is the ProgID of the control that hears of the run. False when the method did not come to its end:
-    // what an action was to prepare must not happen then. So it is for an action, which has no target, while another
-    // method runs. True when there was nothing to run; a failure that the run does not handle itself is thrown.
+    // what an action was to prepare must not happen then. So it is for an action, which has no target, when there is no
+    // such method or another one runs. A failure that the run does not handle itself is thrown.
     virtual bool RunMethod(std::int32_t methodId, const _bstr_t& notificationTarget) = 0;
     virtual bool RunMethodByName(const _bstr_t& methodName, const _bstr_t& notificationTarget) = 0;
     // These two are true when a method was running.

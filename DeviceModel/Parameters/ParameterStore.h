@@ -32,6 +32,7 @@ public:
     virtual void CopyTo(CBinaryBuffer& buffer) const = 0;
     virtual void CopyFrom(const CBinaryBuffer& buffer) = 0;
     virtual bool IsModified() const = 0;
+    virtual void SetModified() = 0;
     virtual void ClearModified() = 0;
 };
 
@@ -77,8 +78,8 @@ public:
     virtual void SetRepository(IParameters* repository) = 0;
     virtual bool IsOnline() const = 0;
 
-    // Single values that differ from the other store, which must hold them all.
-    virtual std::vector<std::uint32_t> GetDifferingParameterIds(IVirtualMemory& other) const = 0;
+    // Single values that differ from an earlier copy of the store's buffer.
+    virtual std::vector<std::uint32_t> GetDifferingParameterIds(const CBinaryBuffer& formerValues) const = 0;
     // Single values that differ between working copy and committed values.
     virtual std::vector<std::uint32_t> GetChangedParameterIds() const = 0;
     virtual void RunUpdatersWith(IMenuBuilder* menuBuilder) = 0;

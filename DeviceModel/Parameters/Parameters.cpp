@@ -78,9 +78,9 @@ void CParameters::SetRawValue(std::uint32_t identifier, std::span<const std::uin
     Selected().SetRawValue(identifier, bytes);
 }
 
-std::vector<std::uint32_t> CParameters::GetDifferingParameterIds(IVirtualMemory& other) const
+std::vector<std::uint32_t> CParameters::GetDifferingParameterIds(const CBinaryBuffer& formerValues) const
 {
-    return Selected().GetDifferingParameterIds(other);
+    return Selected().GetDifferingParameterIds(formerValues);
 }
 
 std::vector<std::uint32_t> CParameters::GetParameterIdsWithUpdaters() const

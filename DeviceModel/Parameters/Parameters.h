@@ -43,7 +43,7 @@ public:
     IUINotification* GetNotificationSink() const override { return Selected().GetNotificationSink(); }
     const _bstr_t& GetName() const override { return Selected().GetName(); }
     bool IsOnline() const override { return Selected().IsOnline(); }
-    std::vector<std::uint32_t> GetDifferingParameterIds(IVirtualMemory& other) const override;
+    std::vector<std::uint32_t> GetDifferingParameterIds(const CBinaryBuffer& formerValues) const override;
     std::vector<std::uint32_t> GetChangedParameterIds() const override { return Selected().GetChangedParameterIds(); }
     void RunUpdatersWith(IMenuBuilder* menuBuilder) override { Selected().RunUpdatersWith(menuBuilder); }
     void RunUpdaters() override { Selected().RunUpdaters(); }

@@ -208,12 +208,10 @@ template <class Condition> std::vector<std::uint32_t> CVirtualMemory::CollectPri
     return identifiers;
 }
 
-std::vector<std::uint32_t> CVirtualMemory::GetDifferingParameterIds(IVirtualMemory& other) const
+std::vector<std::uint32_t> CVirtualMemory::GetDifferingParameterIds(const CBinaryBuffer& formerValues) const
 {
     return CollectPrimitiveIds([&](const CPrimitiveParameter& parameter) {
-        return !other.GetPrimitiveParameter(parameter.GetIdentifier())
-                    .GetValueWrapper()
-                    .IsEqual(parameter.GetValueWrapper());
+        return !parameter.GetValueWrapper().IsEqualToBuffer(formerValues);
     });
 }
 

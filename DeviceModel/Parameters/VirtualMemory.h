@@ -40,7 +40,7 @@ public:
     void SetRepository(IParameters* repository) override { m_repository = repository; }
     bool IsOnline() const override { return m_isOnline; }
 
-    std::vector<std::uint32_t> GetDifferingParameterIds(IVirtualMemory& other) const override;
+    std::vector<std::uint32_t> GetDifferingParameterIds(const CBinaryBuffer& formerValues) const override;
     std::vector<std::uint32_t> GetChangedParameterIds() const override;
     void RunUpdatersWith(IMenuBuilder* menuBuilder) override;
     void RunUpdaters() override;
@@ -62,6 +62,7 @@ public:
     void CopyTo(CBinaryBuffer& buffer) const override { buffer = GetBuffer(true); }
     void CopyFrom(const CBinaryBuffer& buffer) override { GetBuffer(true) = buffer; }
     bool IsModified() const override { return m_isModified; }
+    void SetModified() override { m_isModified = true; }
     void ClearModified() override { m_isModified = false; }
 
 protected:

@@ -1,5 +1,6 @@
 #include "DeviceModel/Profibus/ProfibusPAIdentificationService.h"
 
+#include "DTM/Communication/Profibus/ProfibusPAUtilities.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"

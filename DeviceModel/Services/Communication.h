@@ -11,6 +11,7 @@ class CCommandSelector;
 class CCommunicationOptimizer;
 class CProfibusPAUtilities;
 class IOperations;
+class IVirtualMemory;
 
 enum class ECommunicationRequest : std::int32_t { Read = 0, Write = 1 };
 
@@ -40,6 +41,8 @@ public:
     virtual void ReadParameter(std::uint32_t parameterId) = 0;
     // Reads back what depends on the parameter if asked to.
     virtual void WriteParameter(std::uint32_t parameterId, bool refreshDependents) = 0;
+    // With the values of another store, which has the same parameters. Reads back what depends on the parameter.
+    virtual void WriteParameterFrom(const IVirtualMemory& values, std::uint32_t parameterId) = 0;
     // For every write that a user asks for. On any thread, right after the value was set in the online store; never
     // fails. The caller queues it behind the writes that wait already and ahead of the reads.
     virtual std::unique_ptr<IWriteRequest> RequestWrite(std::uint32_t parameterId) = 0;
@@ -52,8 +55,8 @@ public:
     virtual void SetActionExecutor(IOperations* executor) = 0;
 };
 
-// Moves whole commands between the device and the selected store. Whatever keeps a transfer from happening is thrown,
-// but for reads of an unknown command or of one that writes: they are logged and passed over.
+// Moves whole commands from a store to the device, and from the device to the selected store. Whatever keeps a transfer
+// from happening is thrown, but for reads of an unknown command or of one that writes: they are logged and passed over.
 class ICommandBasedCommunication {
 public:
     virtual ~ICommandBasedCommunication() = default;
@@ -61,7 +64,7 @@ public:
     virtual CCommandAssembler& GetCommandAssembler() const = 0;
     virtual CCommandSelector& GetCommandSelector() const = 0;
     virtual void ExecuteReadCommand(const CCommandIdentifier& command) = 0;
-    virtual void ExecuteWriteCommand(const CCommandIdentifier& command) = 0;
+    virtual void ExecuteWriteCommand(const CCommandIdentifier& command, const IVirtualMemory& values) = 0;
     // Throw when no command carries the parameter.
     virtual CCommandIdentifier GetReadCommandIdentifier(std::uint32_t parameterId) const = 0;
     virtual CCommandIdentifier GetWriteCommandIdentifier(std::uint32_t parameterId) const = 0;

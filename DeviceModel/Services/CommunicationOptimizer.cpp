@@ -29,14 +29,12 @@ bool CCommunicationOptimizer::IsReadNeeded(std::uint32_t parameterId)
     return isNeeded;
 }
 
-std::vector<std::uint32_t> CCommunicationOptimizer::SelectReads(const std::vector<std::uint32_t>& parameterIds)
+std::vector<std::uint32_t> CCommunicationOptimizer::SelectReads(const std::vector<std::uint32_t>& parameterIds) const
 {
     std::vector<std::uint32_t> selected;
     CCommunicationOptimizer covered(m_selector, m_assembler);
     std::ranges::copy_if(parameterIds, std::back_inserter(selected),
         [&](std::uint32_t parameterId) { return covered.IsReadNeeded(parameterId); });
-    const CAutoLock lock(m_lock);
-    m_pending.merge(covered.m_pending);
     return selected;
 }
 

@@ -24,9 +24,9 @@ public:
     // True when the parameter's command brings anything that is not pending yet. All that it brings is pending
     // afterwards, so the caller must read it. False without a read command.
     bool IsReadNeeded(std::uint32_t parameterId);
-    // For a caller who must read all of these, whatever is queued elsewhere: one parameter for each command, in their
-    // order. All that the commands bring is pending afterwards.
-    std::vector<std::uint32_t> SelectReads(const std::vector<std::uint32_t>& parameterIds);
+    // For a transfer that must read all of these: one parameter for each command, in their order. What is pending
+    // neither counts nor changes, so that transfer and views leave each other nothing out.
+    std::vector<std::uint32_t> SelectReads(const std::vector<std::uint32_t>& parameterIds) const;
     void InsertParameter(std::uint32_t parameterId);
     void EraseParameter(std::uint32_t parameterId);
     void Clear();

@@ -136,9 +136,9 @@ void CCommunicationService::ExecuteReadCommand(const CCommandIdentifier& command
         throw CBaseException(HERE, ErrorCode::RequestDenied, {});
 }
 
-void CCommunicationService::ExecuteWriteCommand(const CCommandIdentifier& command)
+void CCommunicationService::ExecuteWriteCommand(const CCommandIdentifier& command, const IVirtualMemory& values)
 {
-    Write(command, m_assembler->AssembleWriteData(command, m_parameters));
+    Write(command, m_assembler->AssembleWriteData(command, values));
 }
 
 void CCommunicationService::Write(const CCommandIdentifier& command, const _bstr_t& data)
@@ -194,11 +194,22 @@ bool CCommunicationService::IsWritable(const IVirtualMemory& store, std::uint32_
 
 void CCommunicationService::WriteParameter(std::uint32_t parameterId, bool refreshDependents)
 {
+    WriteParameter(m_parameters, parameterId, refreshDependents);
+}
+
+void CCommunicationService::WriteParameterFrom(const IVirtualMemory& values, std::uint32_t parameterId)
+{
+    WriteParameter(values, parameterId, true);
+}
+
+void CCommunicationService::WriteParameter(
+    const IVirtualMemory& values, std::uint32_t parameterId, bool refreshDependents)
+{
     ReportFailureOf(parameterId, HERE, WriteFailedLogText, WriteFailedKey, [&] {
         const bool isParameter = m_parameters.HasParameter(parameterId) || !m_selector->HasWriteCommand(parameterId);
         if (isParameter && !IsWritable(m_parameters, parameterId))
             return;
-        ExecuteWriteCommand(GetWriteCommandIdentifier(parameterId));
+        ExecuteWriteCommand(GetWriteCommandIdentifier(parameterId), values);
         if (isParameter && refreshDependents)
             RefreshDependentParameters(parameterId);
     });

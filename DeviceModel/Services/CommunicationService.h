@@ -22,6 +22,7 @@ public:
 
     void ReadParameter(std::uint32_t parameterId) override { Read(parameterId, ESkippedRead::Fails); }
     void WriteParameter(std::uint32_t parameterId, bool refreshDependents) override;
+    void WriteParameterFrom(const IVirtualMemory& values, std::uint32_t parameterId) override;
     std::unique_ptr<IWriteRequest> RequestWrite(std::uint32_t parameterId) override;
     void HandleCommunicationRequest(const CommunicationRequest& request) override;
     CCommunicationOptimizer* GetOptimizer() const override { return m_optimizer.get(); }
@@ -31,7 +32,7 @@ public:
     CCommandAssembler& GetCommandAssembler() const override { return *m_assembler; }
     CCommandSelector& GetCommandSelector() const override { return *m_selector; }
     void ExecuteReadCommand(const CCommandIdentifier& command) override;
-    void ExecuteWriteCommand(const CCommandIdentifier& command) override;
+    void ExecuteWriteCommand(const CCommandIdentifier& command, const IVirtualMemory& values) override;
     CCommandIdentifier GetReadCommandIdentifier(std::uint32_t parameterId) const override;
     CCommandIdentifier GetWriteCommandIdentifier(std::uint32_t parameterId) const override;
 
@@ -72,6 +73,7 @@ private:
 
     void Read(std::uint32_t parameterId, ESkippedRead skippedRead);
     bool IsWritable(const IVirtualMemory& store, std::uint32_t parameterId) const;
+    void WriteParameter(const IVirtualMemory& values, std::uint32_t parameterId, bool refreshDependents);
     void Write(const CCommandIdentifier& command, const _bstr_t& data);
     void RefreshDependentParameters(std::uint32_t parameterId);
     void ReadUnitParameters(const std::vector<CTransactionItem>& items);

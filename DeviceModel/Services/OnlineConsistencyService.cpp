@@ -24,9 +24,6 @@ bool COnlineConsistencyService::CreateConsistentOnlineDataSet()
     // Whoever failed to read has reported it.
     const bool isRead = !CaptureFailure({}, [&] { isStopped = !ReadParameters(); }).HasError() && !isStopped;
     m_isConsistent = isRead;
-    CCommunicationOptimizer* optimizer = m_communication.GetOptimizer();
-    if (!isRead && optimizer != nullptr)
-        optimizer->Clear();
 
     m_controls.BroadcastNotification(ControlUpdate::ConsistencyProgress, u"100");
     m_notification.SignalProgress({}, 100, true);
@@ -48,7 +45,7 @@ bool COnlineConsistencyService::ReadParameters()
         const CPrimitiveParameter& parameter = m_store.GetPrimitiveParameter(parameterId);
         return !parameter.IsVisible() || !parameter.IsReadable();
     });
-    if (CCommunicationOptimizer* optimizer = m_communication.GetOptimizer())
+    if (const CCommunicationOptimizer* optimizer = m_communication.GetOptimizer())
         parameterIds = optimizer->SelectReads(parameterIds);
 
     std::size_t count = 0;

@@ -1,5 +1,6 @@
 #include "DeviceModel/Services/PersistenceService.h"
 
+#include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
@@ -11,6 +12,8 @@
 #include "DeviceModel/Parameters/ParameterBase.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 
+#include <utility>
+
 namespace {
 
 constexpr std::uint32_t ModelVersion = 1;
@@ -20,6 +23,15 @@ constexpr const OLECHAR* EmptyDocument
 std::vector<std::uint8_t> GetBytes(const IXMLDOMDocument2Ptr& document, const OLECHAR* query)
 {
     return CConversions::to_byte_array(document->selectSingleNode(query)->text());
+}
+
+// A store from before the latest parameters were added is shorter: these keep their defaults.
+void ReplaceBeginning(CBinaryBuffer& buffer, std::vector<std::uint8_t> bytes)
+{
+    const auto present = std::as_const(buffer).GetBytes();
+    if (bytes.size() < present.size())
+        bytes.insert(bytes.end(), present.begin() + std::ssize(bytes), present.end());
+    buffer.Assign(bytes);
 }
 
 // The layout of a stored buffer never changes, so the codes leave zeros.
@@ -102,14 +114,13 @@ _bstr_t CPersistenceService::WriteToXML()
 
 void CPersistenceService::ReadFromXML(const _bstr_t& text)
 {
-    const CBaseException failure = CaptureFailure(HERE, [&] {
+    bool isOtherVersion = false;
+    CBaseException failure = CaptureFailure(HERE, [&] {
         const IXMLDOMDocument2Ptr document = GetXMLLoader().LoadFromString(text, true, GetNullNamespaceManager());
         const _bstr_t version = CXMLUtilities::GetAttributeValue(document, u"/DeviceModel", u"version");
-        if (CConversions::ToUInt32(version) != ModelVersion) {
-            ReportFailure(u"PERSISTENCE_SERVICE_ERROR_DATA_VERSION_MISMATCH",
-                u"Error during loading Device Model data: data version mismatch or invalid data!");
-            return;
-        }
+        isOtherVersion = CConversions::ToUInt32(version) != ModelVersion;
+        if (isOtherVersion)
+            throw CBaseException(HERE, ErrorCode::InvalidArgument, version);
         LoadStores(document);
         for (const auto& [name, object] : m_additionalData) {
             if (object != nullptr && document->selectSingleNode(u"//" + name))
@@ -117,19 +128,28 @@ void CPersistenceService::ReadFromXML(const _bstr_t& text)
         }
         ResetDirty();
     });
-    if (failure.HasError())
+    if (!failure.HasError())
+        return;
+    if (isOtherVersion)
+        ReportFailure(u"PERSISTENCE_SERVICE_ERROR_DATA_VERSION_MISMATCH",
+            u"Error during loading Device Model data: data version mismatch or invalid data!");
+    else
         ReportFailure(u"PERSISTENCE_SERVICE_ERROR_LOADING_DATA", u"Error during loading Device Model data.");
+    failure.Throw(HERE);
 }
 
 void CPersistenceService::LoadStores(const IXMLDOMDocument2Ptr& document)
 {
+    std::vector<std::uint8_t> onlineData = GetBytes(document, u"//OnlineData");
+    std::vector<std::uint8_t> offlineData = GetBytes(document, u"//OfflineData");
+
     const CAutoLock lock(*m_parameters.GetLock());
     IVirtualMemory& online = m_parameters.GetVirtualMemory(OnlineStoreId);
-    online.GetBuffer(false).Assign(GetBytes(document, u"//OnlineData"));
+    ReplaceBeginning(online.GetBuffer(false), std::move(onlineData));
     online.RunUpdaters();
 
     IVirtualMemory& offline = m_parameters.GetVirtualMemory(OfflineStoreId);
-    offline.GetBuffer(true).Assign(GetBytes(document, u"//OfflineData"));
+    ReplaceBeginning(offline.GetBuffer(true), std::move(offlineData));
     offline.RunUpdaters();
     offline.GetBufferAdministration().CommitEdit();
     offline.GetBufferAdministration().ClearModified();

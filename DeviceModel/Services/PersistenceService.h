@@ -37,7 +37,8 @@ public:
     void AddAdditionalData(const _bstr_t& name, IPersistence* object) override;
     IPersistence* GetAdditionalData(const _bstr_t& name) const override;
 
-    // A text that cannot be read is reported to the frame, not thrown.
+    // A text that cannot be read is reported and thrown: the data set must be refused, or the next save would replace
+    // it by defaults.
     void ReadFromXML(const _bstr_t& text) override;
     // A failure is reported and thrown, so that the frame keeps the data set that it has.
     _bstr_t WriteToXML() override;

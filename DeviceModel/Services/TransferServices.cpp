@@ -11,7 +11,6 @@
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Services/AuditService.h"
 #include "DeviceModel/Services/Communication.h"
-#include "DeviceModel/Services/CommunicationOptimizer.h"
 #include "DeviceModel/Services/IdentificationService.h"
 #include "Platform/Text/Format.h"
 
@@ -154,13 +153,8 @@ void CUploadService::Conclude(EOutcome outcome)
     const std::optional<CBinaryBuffer> beforeImage = std::exchange(m_beforeImage, {});
     if (outcome == EOutcome::Canceled)
         ReportProgress(100);
-    if (outcome != EOutcome::Finished) {
-        // The list marked all its parameters as pending, also those that were not reached.
-        if (CCommunicationOptimizer* optimizer = GetCommunication().GetOptimizer())
-            optimizer->Clear();
-        if (beforeImage)
-            Restore(*beforeImage);
-    }
+    if (outcome != EOutcome::Finished && beforeImage)
+        Restore(*beforeImage);
     // Also after a cancel: the frame may have saved meanwhile, and edits from before the upload may still be unsaved.
     m_environment.persistenceManager->SetDirty();
 }
@@ -211,7 +205,13 @@ bool CDownloadService::CheckUnappliedData()
     return true;
 }
 
+void CDownloadService::Prepare()
+{
+    IVirtualMemory& store = GetOfflineParameters();
+    m_keptValues.emplace(store, store.GetReadableParameterIds());
+}
+
 void CDownloadService::TransferParameter(std::uint32_t parameterId)
 {
-    GetCommunication().WriteParameter(parameterId, true);
+    GetCommunication().WriteParameter(parameterId, false);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "DTM/Framework/DtmInterfaces.h"
-#include "DeviceModel/Parameters/BinaryBuffer.h"
+#include "DeviceModel/Parameters/ParameterStore.h"
 
 #include <atomic>
 #include <cstdint>
@@ -13,8 +13,6 @@ class IAuditService;
 class ICommonServices;
 class ICommunication;
 class IIdentificationService;
-class IParameters;
-class IVirtualMemory;
 
 // What upload and download work with; not owned. Without an identification service no device is the right one.
 struct CUpDownLoadEnvironment {
@@ -141,7 +139,12 @@ public:
     bool CheckUnappliedData() override;
 
 private:
+    void Prepare() override;
     void TransferParameter(std::uint32_t parameterId) override;
+    void Conclude(EOutcome) override { m_keptValues.reset(); }
 
     static const STexts Texts;
+
+    // While a transfer runs: what the actions of the parameters read back must not replace what is still to be written.
+    std::optional<CKeptValues> m_keptValues;
 };

@@ -47,6 +47,7 @@ CBlockDirectory::CBlockDirectory(CDPV1AccessSynchron& access)
     for (std::size_t position = 0; position < EntrySize * entryCount; position += EntrySize)
         m_entries.push_back({ objects[position], objects[position + 1], GetWord(objects, position + 2) });
     m_firstList = GetWord(header, 2 * FirstListEntry);
+    GetEntry(m_firstList);
 }
 
 const CBlockDirectory::SEntry& CBlockDirectory::GetEntry(std::uint32_t number) const

@@ -10,11 +10,12 @@ class CMethodEnvironment;
 class CMethodPage;
 class CMethodVariableVM;
 class IVirtualMemory;
+struct CWorkingCopy;
 
 // What a run of a method gives its built-in functions.
 struct CMethodRun {
     IVirtualMemory* store = nullptr;
-    IVirtualMemory* deviceStore = nullptr; // the original of a working copy
+    const CWorkingCopy* workingCopy = nullptr; // when the store is one
     const CMethodVariableVM* localVariables = nullptr;
     _bstr_t notificationTarget; // empty: every control
 };

@@ -3,6 +3,7 @@
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
+#include "DeviceModel/Commands/CommandAssembler.h"
 #include "DeviceModel/Methods/BuiltIns/WorkingCopy.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
@@ -11,26 +12,33 @@
 
 void CPROFIBUSBuiltInLibrary::OnMethodEnd()
 {
-    const CMethodRun& run = GetRun();
-    if (run.deviceStore == nullptr)
+    const CWorkingCopy* copy = GetRun().workingCopy;
+    if (copy == nullptr)
         return;
     if (m_methodEnd == EMethodEnd::Save)
-        SaveValues(*run.store, *run.deviceStore);
+        SaveValues(*copy);
     else if (m_methodEnd == EMethodEnd::Send)
-        SendAllValues(*run.store, *run.deviceStore, *GetEnvironment().communication);
+        SendAllValues(*copy, *GetEnvironment().communication);
 }
 
 void CPROFIBUSBuiltInLibrary::ReadCommand(const CCommandIdentifier& command)
 {
-    Transfer(command, &ICommandBasedCommunication::ExecuteReadCommand);
+    Transfer([&](ICommandBasedCommunication& device) {
+        device.ExecuteReadCommand(command);
+        const CWorkingCopy* copy = GetRun().workingCopy;
+        const CTransaction* transaction
+            = copy != nullptr ? device.GetCommandAssembler().FindTransaction(command) : nullptr;
+        if (transaction != nullptr)
+            ReceiveValues(*copy, transaction->replyItems);
+    });
 }
 
 void CPROFIBUSBuiltInLibrary::WriteCommand(const CCommandIdentifier& command)
 {
-    Transfer(command, &ICommandBasedCommunication::ExecuteWriteCommand);
+    Transfer([&](ICommandBasedCommunication& device) { device.ExecuteWriteCommand(command, *GetRun().store); });
 }
 
-void CPROFIBUSBuiltInLibrary::Transfer(const CCommandIdentifier& command, Operation operation)
+template <class Operation> void CPROFIBUSBuiltInLibrary::Transfer(const Operation& operation)
 {
     {
         const CAutoLock lock(*GetEnvironment().parameters.GetLock());
@@ -40,7 +48,7 @@ void CPROFIBUSBuiltInLibrary::Transfer(const CCommandIdentifier& command, Operat
         auto* device = dynamic_cast<ICommandBasedCommunication*>(GetEnvironment().communication);
         if (device == nullptr)
             throw CBaseException(HERE, u"Wrong communication protocol selected", _bstr_t());
-        (device->*operation)(command);
+        operation(*device);
     });
     if (isDone)
         return;

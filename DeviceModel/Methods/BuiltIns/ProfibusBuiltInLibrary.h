@@ -3,8 +3,6 @@
 #include "DeviceModel/Commands/Command.h"
 #include "DeviceModel/Methods/BuiltIns/BuiltInLibraryBase.h"
 
-class ICommandBasedCommunication;
-
 // What becomes of the values that a run has changed in its working copy.
 enum class EMethodEnd : std::int32_t { Discard = 0, Save = 1, Send = 2 };
 
@@ -16,14 +14,13 @@ public:
     void SetMethodEnd(EMethodEnd end) { m_methodEnd = end; }
     void OnMethodEnd() override;
 
-    // Both transfer the command with what has been assigned before.
+    // Both work on the values that the method works on.
     void ReadCommand(const CCommandIdentifier& command);
     void WriteCommand(const CCommandIdentifier& command);
 
 private:
-    using Operation = void (ICommandBasedCommunication::*)(const CCommandIdentifier& command);
-
-    void Transfer(const CCommandIdentifier& command, Operation operation);
+    // The operation takes the device's communication.
+    template <class Operation> void Transfer(const Operation& operation);
 
     EMethodEnd m_methodEnd = EMethodEnd::Discard;
 };

@@ -1,6 +1,5 @@
 #include "DeviceModel/Methods/BuiltIns/WorkingCopy.h"
 
-#include "DTM/Foundation/AtScopeEnd.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
@@ -8,53 +7,35 @@
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
 #include "DeviceModel/Services/Communication.h"
 
-namespace {
-
-using Bytes = std::vector<std::uint8_t>;
-
-// Values move as bytes: a text is rounded, and may be refused.
-Bytes GetBytes(const IVirtualMemory& store, std::uint32_t parameterId)
+void ReceiveValues(const CWorkingCopy& copy, const std::vector<CTransactionItem>& items)
 {
-    const std::span<const std::uint8_t> bytes = store.GetPrimitiveParameter(parameterId).GetRawData();
-    return { bytes.begin(), bytes.end() };
+    const CAutoLock lock(*copy.deviceStore.GetLock());
+    for (const CTransactionItem& item : items) {
+        CValueWrapper& value = copy.store.GetPrimitiveParameter(item.parameterId).GetValueWrapper();
+        value.SetRawData(copy.deviceStore.GetPrimitiveParameter(item.parameterId).GetRawData());
+        value.CopyToBuffer(copy.formerValues);
+    }
 }
 
-// Answers the former value.
-Bytes Exchange(IVirtualMemory& deviceStore, std::uint32_t parameterId, const Bytes& bytes)
-{
-    const CAutoLock lock(*deviceStore.GetLock());
-    Bytes former = GetBytes(deviceStore, parameterId);
-    deviceStore.GetPrimitiveParameter(parameterId).GetValueWrapper().SetRawData(bytes);
-    return former;
-}
-
-std::vector<std::uint32_t> GetChangedParameterIds(IVirtualMemory& workingCopy, const IVirtualMemory& deviceStore)
-{
-    const CAutoLock lock(*deviceStore.GetLock());
-    return deviceStore.GetDifferingParameterIds(workingCopy);
-}
-
-}
-
-bool SaveValues(IVirtualMemory& workingCopy, IVirtualMemory& deviceStore)
+bool SaveValues(const CWorkingCopy& copy)
 {
     return LogFailureOf(u"Not all values of a method could be saved.", HERE, [&] {
-        for (const std::uint32_t parameterId : GetChangedParameterIds(workingCopy, deviceStore))
-            Exchange(deviceStore, parameterId, GetBytes(workingCopy, parameterId));
+        const CAutoLock lock(*copy.deviceStore.GetLock());
+        // Values move as bytes: a text is rounded, and may be refused.
+        for (const std::uint32_t parameterId : copy.store.GetDifferingParameterIds(copy.formerValues)) {
+            copy.deviceStore.GetBufferAdministration().SetModified();
+            copy.deviceStore.GetPrimitiveParameter(parameterId)
+                .GetValueWrapper()
+                .SetRawData(copy.store.GetPrimitiveParameter(parameterId).GetRawData());
+        }
     });
 }
 
-void SendAllValues(IVirtualMemory& workingCopy, IVirtualMemory& deviceStore, ICommunication& communication)
+void SendAllValues(const CWorkingCopy& copy, ICommunication& communication)
 {
     const CBaseException failure = CaptureFailure(HERE, [&] {
-        for (const std::uint32_t parameterId : GetChangedParameterIds(workingCopy, deviceStore)) {
-            const Bytes former = Exchange(deviceStore, parameterId, GetBytes(workingCopy, parameterId));
-            const CAtScopeEnd restore([&] {
-                LogFailureOf(u"A value of a method could not be taken back.", HERE,
-                    [&] { Exchange(deviceStore, parameterId, former); });
-            });
-            communication.WriteParameter(parameterId, true);
-        }
+        for (const std::uint32_t parameterId : copy.store.GetDifferingParameterIds(copy.formerValues))
+            communication.WriteParameterFrom(copy.store, parameterId);
     });
     if (failure.HasError())
         throw CBuiltInAbortException(CBuiltInAbortException::CommunicationFailed, failure.GetErrorText());

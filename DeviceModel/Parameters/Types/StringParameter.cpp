@@ -22,7 +22,7 @@ std::uint32_t GetByteCount(EValueType type, std::uint32_t length)
 
 bool IsHexadecimalDigit(char16_t c) { return (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'F'); }
 
-// What a string type takes, and what it says to anything else. ASCII takes all characters.
+// What a string type takes, and what it says to anything else.
 struct STextRule {
     bool (*accepts)(char16_t character);
     const OLECHAR* errorKey;
@@ -33,7 +33,7 @@ const STextRule& GetRule(EValueType type)
 {
     static constexpr STextRule packedAscii { [](char16_t c) { return c >= 0x20 && c <= 0x5F; },
         u"EDMERROR_INVALID_PACKED_ASCII_STRING", "Not a valid packed ascii string" };
-    static constexpr STextRule ascii { [](char16_t) { return true; }, u"", "" };
+    static constexpr STextRule ascii { [](char16_t c) { return c < 0xFF; }, u"EDMERROR_INVALID_CHARACTER", "" };
     static constexpr STextRule bitString { [](char16_t c) { return c == u'0' || c == u'1'; },
         u"EDMERROR_INVALID_BIT_STRING_FORMAT", "not a valid string for ff bit string" };
     static constexpr STextRule octetString { IsHexadecimalDigit, u"FF_OCTET_PARAMETER_INVALID_FORMAT",
@@ -75,9 +75,12 @@ bool CStringParameter::CheckText(std::u16string_view text, _bstr_t& errorText) c
         return false;
     }
     const STextRule& rule = GetRule(type);
-    if (std::ranges::all_of(text, rule.accepts))
+    const auto refused = std::ranges::find_if_not(text, rule.accepts);
+    if (refused == text.end())
         return true;
-    errorText = GetLanguageText(rule.errorKey);
+    const bool isPair = *refused >= 0xD800 && *refused < 0xDC00;
+    const _bstr_t character = text.substr(static_cast<std::size_t>(refused - text.begin()), isPair ? 2 : 1);
+    errorText = FormatText(GetLanguageText(rule.errorKey), character);
     return false;
 }
 

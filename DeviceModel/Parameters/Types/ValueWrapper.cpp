@@ -128,6 +128,11 @@ bool CValueWrapper::IsEqualToBuffer(const CBinaryBuffer& buffer) const
     return std::ranges::equal(GetRawData(), buffer.GetBytes(m_offset, m_size));
 }
 
+void CValueWrapper::CopyToBuffer(CBinaryBuffer& buffer) const
+{
+    std::ranges::copy(GetRawData(), buffer.GetBytes(m_offset, m_size).begin());
+}
+
 bool CValueWrapper::IsUnchanged() const { return IsEqualToBuffer(m_store.GetBuffer(true)); }
 
 _bstr_t CValueWrapper::ToText() const

@@ -29,6 +29,8 @@ public:
     // By the committed bytes.
     bool IsEqual(const CValueWrapper& other) const;
     bool IsEqualToBuffer(const CBinaryBuffer& buffer) const;
+    // To the value's place.
+    void CopyToBuffer(CBinaryBuffer& buffer) const;
     // False after an edit that is not committed yet.
     bool IsUnchanged() const;
 

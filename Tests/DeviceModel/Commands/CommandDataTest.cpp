@@ -55,8 +55,7 @@ TEST_F(CommandData, StoresNothingThatTheAnswerDoesNotHold)
     EXPECT_ANY_THROW(Disassemble(items, u"12343F800"));
     EXPECT_EQ("0", Show(online, Level)) << "half a byte";
     EXPECT_THROW(Disassemble(items, u"12343F8000"), CBaseException);
-    EXPECT_EQ("4660", Show(online, Level));
-    EXPECT_EQ("0.00", Show(online, Value));
+    EXPECT_EQ("0", Show(online, Level)) << "the name is missing";
     EXPECT_THROW(Disassemble({ { Quality, 0x0F00 } }, u"12"), CBaseException);
 }
 

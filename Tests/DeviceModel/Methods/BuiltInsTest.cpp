@@ -220,10 +220,8 @@ TEST_F(BuiltIns, NamePresentValuesInTheirTexts)
 class CRecordingDevice final : public ICommunication, public ICommandBasedCommunication {
 public:
     void ReadParameter(std::uint32_t) override { }
-    void WriteParameter(std::uint32_t parameterId, bool) override
-    {
-        requests.push_back("write " + std::to_string(parameterId) + ": " + onWrite(parameterId));
-    }
+    void WriteParameter(std::uint32_t, bool) override { }
+    void WriteParameterFrom(const IVirtualMemory&, std::uint32_t) override { }
     std::unique_ptr<IWriteRequest> RequestWrite(std::uint32_t) override { return nullptr; }
     void HandleCommunicationRequest(const CommunicationRequest&) override { }
     CCommunicationOptimizer* GetOptimizer() const override { return nullptr; }
@@ -233,7 +231,10 @@ public:
     CCommandAssembler& GetCommandAssembler() const override { throw std::logic_error("unused"); }
     CCommandSelector& GetCommandSelector() const override { throw std::logic_error("unused"); }
     void ExecuteReadCommand(const CCommandIdentifier& command) override { Execute("read ", command); }
-    void ExecuteWriteCommand(const CCommandIdentifier& command) override { Execute("write ", command); }
+    void ExecuteWriteCommand(const CCommandIdentifier& command, const IVirtualMemory&) override
+    {
+        Execute("write ", command);
+    }
     CCommandIdentifier GetReadCommandIdentifier(std::uint32_t) const override { return {}; }
     CCommandIdentifier GetWriteCommandIdentifier(std::uint32_t) const override { return {}; }
 
@@ -244,7 +245,6 @@ public:
         requests.push_back(direction + std::to_string(command.commandId) + "/" + std::to_string(command.transaction));
     }
 
-    std::function<std::string(std::uint32_t parameterId)> onWrite;
     Texts requests;
 };
 
@@ -285,98 +285,6 @@ TEST_F(DeviceBuiltIns, EndTheMethodWhenNothingWasTransferred)
     environment.communication = nullptr;
     Run(transfer);
     EXPECT_FALSE(isFinished);
-}
-
-class WorkingCopy : public DeviceBuiltIns {
-protected:
-    WorkingCopy()
-    {
-        CreateParameters(online);
-        environment.createParameterInitializer = [](IVirtualMemory& store, ICommonServices*, IOperations*) {
-            struct CInitializer final : IInitializer {
-                explicit CInitializer(IVirtualMemory& target)
-                    : store(target)
-                {
-                }
-                void Initialize() override { CreateParameters(store); }
-                IVirtualMemory& store;
-            };
-            return std::make_unique<CInitializer>(store);
-        };
-        device.onWrite = [&](std::uint32_t parameterId) {
-            if (parameterId == 3)
-                throw std::runtime_error("refused");
-            return ShowValues();
-        };
-    }
-
-    static void CreateParameters(IVirtualMemory& store)
-    {
-        CParameterFactory parameterFactory(store, nullptr);
-        for (std::uint32_t parameterId = 1; parameterId <= 4; ++parameterId)
-            parameterFactory.CreateNumericParameter(parameterId, u"", EFloat);
-    }
-    std::string ShowValues()
-    {
-        std::string values;
-        for (std::uint32_t parameterId = 1; parameterId <= 4; ++parameterId)
-            values += online.GetPrimitiveParameter(parameterId).GetValueWrapper().ToText().ToUtf8() + " ";
-        return values;
-    }
-    // Changes the parameters in a copy, and answers what the device's store holds afterwards.
-    std::string Change(EMethodEnd end, const std::vector<std::uint32_t>& parameterIds)
-    {
-        CTestMethod copying(
-            environment, 1, u"method",
-            [&](CTestMethod& self, const _bstr_t&) {
-                for (const std::uint32_t parameterId : parameterIds)
-                    EXPECT_TRUE(self.BuiltIns().AssignValue(parameterId, 0.001953125)); // shown as "0.00"
-                EXPECT_EQ("0 0 0 0 ", ShowValues());
-                return _bstr_t();
-            },
-            true);
-        copying.BuiltIns().SetMethodEnd(end);
-        copying.Execute({}, {}, nullptr);
-        return ShowValues();
-    }
-};
-
-TEST_F(WorkingCopy, IsDiscardedSavedOrSent)
-{
-    EXPECT_EQ("0 0 0 0 ", Change(EMethodEnd::Discard, { 1, 2 }));
-    EXPECT_EQ("0 0 0 0 ", Change(EMethodEnd::Send, {}));
-    EXPECT_TRUE(device.requests.empty());
-    EXPECT_EQ("0 0 0 0 ", Change(EMethodEnd::Send, { 1, 2 }));
-    EXPECT_EQ((Texts { "write 1: 0.001953125 0 0 0 ", "write 2: 0 0.001953125 0 0 " }), device.requests);
-    EXPECT_EQ("0.001953125 0 0 0.001953125 ", Change(EMethodEnd::Save, { 1, 4 }));
-}
-
-TEST_F(WorkingCopy, TellsTheLogWhatCouldNotBeSaved)
-{
-    const CapturedLog log;
-    CTestMethod copying(
-        environment, 1, u"method",
-        [&](CTestMethod& self, const _bstr_t&) {
-            self.BuiltIns().AssignValue(1, 1);
-            online.GetBuffer(false).Clear(); // as a damaged data set leaves it
-            return _bstr_t();
-        },
-        true);
-    copying.BuiltIns().SetMethodEnd(EMethodEnd::Save);
-    copying.Execute({}, {}, nullptr);
-    EXPECT_NE(std::string::npos, log.Text().find("Not all values of a method could be saved."));
-}
-
-TEST_F(WorkingCopy, IsSentUpToTheFirstFailure)
-{
-    try {
-        Change(EMethodEnd::Send, { 2, 3, 4 });
-        FAIL();
-    } catch (const CBuiltInAbortException& error) {
-        EXPECT_EQ(5, error.GetCode());
-    }
-    EXPECT_EQ(1U, device.requests.size());
-    EXPECT_EQ("0 0 0 0 ", ShowValues());
 }
 
 } // namespace

@@ -261,7 +261,7 @@ TEST_F(MethodRun, LogsWhatFindsNoMethod)
     EXPECT_FALSE(operations.CancelMethod());
     EXPECT_FALSE(operations.SetMethodResponse(u"<late/>"));
     EXPECT_TRUE(operations.HasNoPendingAbortMethods());
-    EXPECT_TRUE(operations.RunMethod(9, {}));
+    EXPECT_FALSE(operations.RunMethod(9, {}));
     AddMethod(1, Note("old"));
     AddMethod(1, Note("new"));
     EXPECT_EQ((Texts {

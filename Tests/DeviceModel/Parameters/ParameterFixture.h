@@ -65,6 +65,7 @@ protected:
         store.AddNotificationTarget(u"UI");
         GetLanguageSupport().AddText(u"EDMERROR_ENGINEERING_VALUE_OUT_OF_RANGE", u"not in %g to %g");
         GetLanguageSupport().AddText(u"EDMERROR_ENGINEERING_VALUE_STRING_LENGTH_EXCEEDED", u"longer than %d");
+        GetLanguageSupport().AddText(u"EDMERROR_INVALID_CHARACTER", u"unknown: %s");
         GetLanguageSupport().AddText(u"PARAMETER_ID_NOT_FOUND", u"no %d");
         GetLanguageSupport().AddText(u"PARAMETER_ID_DUPLICATE", u"again %d");
     }

@@ -222,7 +222,7 @@ TEST_F(ParameterRepository, StandsForTheSelectedStore)
         EXPECT_EQ(parameters.GetSelectedVirtualMemoryId(), OnlineStoreId);
         EXPECT_EQ(parameters.GetPrimitiveParameter(4).GetValueWrapper().GetUInt8(), 2);
         EXPECT_EQ(parameters.GetParameterAt(4), store.GetParameter(4));
-        EXPECT_EQ(parameters.GetDifferingParameterIds(offline), (Ids { 4 }));
+        EXPECT_EQ(parameters.GetDifferingParameterIds(offline.GetBuffer(false)), (Ids { 4 }));
         parameters.SelectMatchingVirtualMemory(offline);
         EXPECT_EQ(parameters.GetPrimitiveParameter(4).GetValueWrapper().GetUInt8(), 1);
 

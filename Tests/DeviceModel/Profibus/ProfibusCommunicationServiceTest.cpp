@@ -41,9 +41,8 @@ TEST_F(ProfibusCommunicationThreads, ReadsAndWritesTheBlocksOfTheDevice)
     EXPECT_EQ((Bytes { 0x40, 0, 0, 0 }), GetRecord());
     EXPECT_TRUE(dtm->GetIsModifiedInDevice());
     EXPECT_EQ("8", Show(online, Unit));
-    // The directory tells once where a block lies.
-    EXPECT_THAT(TakeRequests(),
-        ElementsAre("WriteRequest 2/38", "ReadRequest 1/0", "ReadRequest 1/1", "ReadRequest 1/2", "ReadRequest 4/105"));
+    // The directory has told at the beginning where the blocks lie.
+    EXPECT_THAT(TakeRequests(), ElementsAre("WriteRequest 2/38", "ReadRequest 4/105"));
 }
 
 // A value counts as transferred only when the device has said so. Whatever happened, the device is free afterwards and
@@ -102,8 +101,8 @@ TEST_F(ProfibusCommunicationThreads, ReachesOnlyWhatABlockHolds)
         // Unknown commands, and those of the other direction, are passed over, but no one may take them for written.
         service.ExecuteReadCommand({ 11, 0 });
         service.ExecuteReadCommand({ 4711, 0 });
-        EXPECT_THROW(service.ExecuteWriteCommand({ 10, 0 }), CBaseException);
-        EXPECT_THROW(service.ExecuteWriteCommand({ 11, 1 }), CBaseException);
+        EXPECT_THROW(service.ExecuteWriteCommand({ 10, 0 }, online), CBaseException);
+        EXPECT_THROW(service.ExecuteWriteCommand({ 11, 1 }, online), CBaseException);
     });
     EXPECT_THAT(TakeRequests(), testing::Each(testing::Not(testing::HasSubstr("Write"))));
     EXPECT_THAT(services.log,
@@ -119,7 +118,7 @@ class ProfibusCommunication : public CProfibusTest { };
 TEST_F(ProfibusCommunication, FailsWithoutAWayToTheDevice)
 {
     service.AddDeviceCommunication(nullptr);
-    EXPECT_THROW(service.ExecuteWriteCommand({ 11, 0 }), CBaseException);
+    EXPECT_THROW(service.ExecuteWriteCommand({ 11, 0 }, online), CBaseException);
     EXPECT_THROW(service.ReadParameter(Value), CBaseException);
     service.HandleCommunicationRequest({ ECommunicationRequest::Read, Value });
     EXPECT_THAT(frame->calls,

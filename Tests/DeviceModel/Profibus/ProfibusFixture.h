@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DTM/Communication/Profibus/DPV1AccessSynchron.h"
+#include "DTM/Communication/Profibus/ProfibusPAUtilities.h"
 #include "DTM/Communication/Provider/CommunicationProvider.h"
 #include "DeviceModel/Profibus/ProfibusCommandBlock.h"
 #include "DeviceModel/Profibus/ProfibusCommunicationService.h"

@@ -69,7 +69,7 @@ TEST_F(CommunicationService, TellsAValueThatCouldNotBeTransferred)
     EXPECT_EQ("Request denied", FailureOf([&] { communication.ReadParameter(Quality); }));
     EXPECT_EQ("Request denied", FailureOf([&] { communication.WriteParameter(Quality, false); }));
     EXPECT_EQ("Request denied", FailureOf([&] { communication.ExecuteReadCommand({ 10, 0 }); }));
-    EXPECT_EQ("Request denied", FailureOf([&] { communication.ExecuteWriteCommand({ 11, 0 }); }));
+    EXPECT_EQ("Request denied", FailureOf([&] { communication.ExecuteWriteCommand({ 11, 0 }, online); }));
 }
 
 // A user enters 3.5 and then 4.5 while reads bring the old value, 1, and the other values of the record.
@@ -127,6 +127,8 @@ TEST_F(CommunicationService, QueuesOneReadForACommand)
     EXPECT_FALSE(optimizer.IsReadNeeded(Quality));
     communication.ReadParameter(Value);
     EXPECT_TRUE(optimizer.IsReadNeeded(Quality)) << "what has arrived may be read again";
+    EXPECT_THAT(optimizer.SelectReads({ Quality, Name, Value }), ElementsAre(Quality, Name));
+    EXPECT_TRUE(optimizer.IsReadNeeded(Name)) << "a view still needs it";
     optimizer.InvalidateCommand(Limits);
     EXPECT_TRUE(optimizer.IsReadNeeded(Value));
     optimizer.Clear();

@@ -65,7 +65,9 @@ TEST_F(PersistenceService, StoresNoAccessCode)
 
 TEST_F(PersistenceService, LeavesTheStoresAloneWhenATextIsNone)
 {
-    const std::string before = online.GetBuffer(false).ToText().ToUtf8();
+    const auto getBytes
+        = [&] { return online.GetBuffer(false).ToText().ToUtf8() + offline.GetBuffer(false).ToText().ToUtf8(); };
+    const std::string before = getBytes();
     const struct {
         const OLECHAR* text;
         const char* error;
@@ -77,11 +79,13 @@ TEST_F(PersistenceService, LeavesTheStoresAloneWhenATextIsNone)
             "DATA_VERSION_MISMATCH" },
         { u"<DeviceModel version='1'><OfflineData/></DeviceModel>", "LOADING_DATA" },
         { u"<DeviceModel version='1'><OnlineData>000</OnlineData><OfflineData/></DeviceModel>", "LOADING_DATA" },
+        { u"<DeviceModel version='1'><OnlineData>11</OnlineData><OfflineData>1G</OfflineData></DeviceModel>",
+            "LOADING_DATA" },
     };
     for (const auto& entry : cases) {
         frame->calls.clear();
-        service.ReadFromXML(entry.text);
-        EXPECT_EQ(before, online.GetBuffer(false).ToText().ToUtf8());
+        EXPECT_THROW(service.ReadFromXML(entry.text), CBaseException);
+        EXPECT_EQ(before, getBytes());
         EXPECT_THAT(
             TakeErrors(), ElementsAre("OnErrorMessage SYS|##PERSISTENCE_SERVICE_ERROR_" + std::string(entry.error)));
     }
@@ -97,14 +101,17 @@ TEST_F(PersistenceService, FailsToSaveRatherThanSavingNothing)
     EXPECT_THAT(TakeErrors(), ElementsAre("OnErrorMessage SYS|##PERSISTENCE_SERVICE_ERROR_SAVING_DATA"));
 }
 
-// A project file that was cut off: nothing is read beyond what it holds, and it can be saved again.
-TEST_F(PersistenceService, LivesWithAShortStore)
+// A project from before the latest parameters were added.
+TEST_F(PersistenceService, CompletesAShortStore)
 {
+    SetValue(online, Name, u"ABC");
     service.ReadFromXML(
         u"<DeviceModel version='1'><OnlineData>1100</OnlineData><OfflineData>2200</OfflineData></DeviceModel>");
     EXPECT_EQ("17", Show(online, Level));
-    EXPECT_ANY_THROW(Show(online, Name));
-    EXPECT_NE(u"", service.WriteToXML());
+    EXPECT_EQ("ABC", Show(online, Name));
+    parameters.SelectVirtualMemory(OfflineStoreId);
+    communication.ReadParameter(Fixed);
+    EXPECT_EQ("34 7", Show(offline, Level) + " " + Show(offline, Fixed));
 }
 
 }

@@ -24,16 +24,13 @@ template <class Service> class CListedService final : public Service {
 public:
     using Service::Service;
     std::vector<std::uint32_t> list = { Unit, Value, Name, Fixed };
-    bool marksAsPending = false;
 
 private:
     void BuildParameterList() override
     {
         this->ClearParameterList();
-        for (const std::uint32_t parameterId : list) {
-            if (!marksAsPending || this->GetCommunication().GetOptimizer()->IsReadNeeded(parameterId))
-                this->AddParameter(parameterId);
-        }
+        for (const std::uint32_t parameterId : list)
+            this->AddParameter(parameterId);
     }
 };
 
@@ -134,14 +131,11 @@ TEST_F(TransferServices, EndsInTheMiddle)
             };
         };
         prepare();
-        upload->marksAsPending = true;
-        communication.GetOptimizer()->Clear();
         EXPECT_FALSE(upload->PerformUploadFromDevice(isCanceled));
         EXPECT_EQ(entry.isCanceled, isCanceled);
         EXPECT_TRUE(persistenceManager.IsDirty()) << "was saved half way";
         EXPECT_THAT(TakeReports(), testing::IsSupersetOf({ std::string("100"), std::string(entry.uploadText) }));
         EXPECT_EQ(before, GetOfflineBytes());
-        EXPECT_TRUE(communication.GetOptimizer()->IsReadNeeded(Name)) << "was never reached";
 
         prepare();
         EXPECT_FALSE(download->PerformDownloadToDevice(isCanceled));
@@ -153,6 +147,23 @@ TEST_F(TransferServices, EndsInTheMiddle)
     communication.hasAccess = true;
     communication.onTransfer = nullptr;
     EXPECT_TRUE(download->PerformDownloadToDevice(isCanceled));
+}
+
+// The device reads back other values than the project has while these are still to be written.
+TEST_F(TransferServices, DownloadKeepsTheDataSet)
+{
+    SetValue(offline, Name, u"XYZ");
+    offline.CommitEdit();
+    communication.onTransfer = [&] {
+        if (communication.transfers.size() == 1)
+            communication.ReadParameter(Name);
+    };
+    EXPECT_TRUE(download->PerformDownloadToDevice(isCanceled));
+    EXPECT_EQ(u"58595A", communication.records[16]);
+    communication.onTransfer = nullptr;
+    communication.records[16] = u"414200";
+    EXPECT_TRUE(upload->PerformUploadFromDevice(isCanceled));
+    EXPECT_EQ(std::string("AB\0", 3), Show(offline, Name));
 }
 
 TEST_F(TransferServices, TouchesNoOtherDevice)
