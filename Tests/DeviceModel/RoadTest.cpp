@@ -41,7 +41,7 @@ protected:
         GetLanguageSupport().Clear();
     }
 
-    std::string Show(std::uint32_t storeId, EParameter parameter) const
+    std::string Show(std::uint32_t storeId, Sample::EParameter parameter) const
     {
         return dtm->GetModel()
             .GetParameters()
@@ -51,11 +51,11 @@ protected:
             .ToUtf8();
     }
     // Empty when the parameter has taken it.
-    _bstr_t Edit(std::uint32_t storeId, EParameter parameter, const _bstr_t& value) const
+    _bstr_t Edit(std::uint32_t storeId, Sample::EParameter parameter, const _bstr_t& value) const
     {
         return dtm->GetModel().GetUIService()->SetEngineeringValue(storeId, parameter, value);
     }
-    void EditOffline(EParameter parameter, const _bstr_t& value) const
+    void EditOffline(Sample::EParameter parameter, const _bstr_t& value) const
     {
         EXPECT_EQ(u"", Edit(OfflineStoreId, parameter, value));
         dtm->GetModel().GetParameters().GetVirtualMemory(OfflineStoreId).GetBufferAdministration().CommitEdit();

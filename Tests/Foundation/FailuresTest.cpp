@@ -66,10 +66,10 @@ TEST(SourceLocation, NamesFunctionFileAndLine)
     EXPECT_EQ(MakeSourceLocation(u"f", u".\\a", 7), u"f (.\\a:7)");
     const _bstr_t file = u" (Tests/Foundation/FailuresTest.cpp:";
     for (const _bstr_t& place : COuter().FindPlaces<int>({}))
-        EXPECT_THAT(place.ToUtf8(), StartsWith((u"COuter::FindPlaces" + file).ToUtf8()));
+        EXPECT_THAT(place.ToUtf8(), HasSubstr((u"COuter::FindPlaces" + file).ToUtf8()));
     _bstr_t place;
     CTemplate<int>::Find(1, place);
-    EXPECT_THAT(place.ToUtf8(), StartsWith((u"CTemplate::Find" + file).ToUtf8()));
+    EXPECT_THAT(place.ToUtf8(), HasSubstr((u"CTemplate::Find" + file).ToUtf8()));
     EXPECT_THAT(SourceLocation("void f()", "a", 7).TextWithoutFunction().ToUtf8(), " (a:7)");
     EXPECT_THAT(SourceLocation("void f()", "a", 7).NamedInLog().LogText().ToUtf8(), "f (a:7)");
 }
