@@ -66,6 +66,7 @@ public:
     virtual void SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes) = 0;
     // Keeps what the user has just entered until its write is requested; for two seconds at most, should none come.
     virtual void KeepEntry(std::uint32_t identifier) = 0;
+    virtual bool IsKept(std::uint32_t identifier) const = 0;
     // See CKeptValues.
     virtual void KeepValue(std::uint32_t identifier) = 0;
     virtual void ReleaseValue(std::uint32_t identifier) = 0;

@@ -37,6 +37,7 @@ public:
     void CommitValueChange(std::uint32_t identifier) override { Selected().CommitValueChange(identifier); }
     void SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes) override;
     void KeepEntry(std::uint32_t identifier) override { Selected().KeepEntry(identifier); }
+    bool IsKept(std::uint32_t identifier) const override { return Selected().IsKept(identifier); }
     void KeepValue(std::uint32_t identifier) override { Selected().KeepValue(identifier); }
     void ReleaseValue(std::uint32_t identifier) override { Selected().ReleaseValue(identifier); }
     void SetNotificationSink(IUINotification* sink) override { Selected().SetNotificationSink(sink); }

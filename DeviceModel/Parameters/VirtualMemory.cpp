@@ -162,16 +162,13 @@ void CVirtualMemory::ReleaseValue(std::uint32_t identifier)
         m_kept.erase(found);
 }
 
-bool CVirtualMemory::IsKept(std::uint32_t identifier)
+bool CVirtualMemory::IsKept(std::uint32_t identifier) const
 {
     const auto found = m_kept.find(identifier);
     if (found == m_kept.end())
         return false;
     const SKept& kept = found->second;
-    if (kept.writes > 0 || (kept.isEntry && Platform::GetTickCount() - kept.entryTime < LongestEntry))
-        return true;
-    m_kept.erase(found);
-    return false;
+    return kept.writes > 0 || (kept.isEntry && Platform::GetTickCount() - kept.entryTime < LongestEntry);
 }
 
 void CVirtualMemory::SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes)

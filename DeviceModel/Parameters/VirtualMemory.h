@@ -30,6 +30,7 @@ public:
     void CommitValueChange(std::uint32_t identifier) override;
     void SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes) override;
     void KeepEntry(std::uint32_t identifier) override;
+    bool IsKept(std::uint32_t identifier) const override;
     void KeepValue(std::uint32_t identifier) override;
     void ReleaseValue(std::uint32_t identifier) override;
 
@@ -82,7 +83,6 @@ private:
         bool isEntry = false;
     };
 
-    bool IsKept(std::uint32_t identifier);
     CParameterBase* FindParameter(std::uint32_t identifier) const;
     void LogParameter(
         EDeviceModelLogLevel level, const _bstr_t& text, const _bstr_t& detailsKey, std::uint32_t identifier) const;

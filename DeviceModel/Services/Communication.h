@@ -20,9 +20,10 @@ struct CommunicationRequest {
     std::uint32_t parameterId = 0;
 };
 
-// A write that waits for its turn, with the values that its record had when it was requested. Until it ends, no answer
-// of the device replaces them in the online store. Destroyed unsent, it was dropped, and the user is told. Ends before
-// its communication service does.
+// A write that waits for its turn, with what the user had entered in its record when it was requested; the rest of the
+// record is sent as the device told it last. Until the write ends, no answer of the device replaces the entered values
+// in the online store. Destroyed unsent, it was dropped, and the user is told. Ends before its communication service
+// does.
 class IWriteRequest {
 public:
     virtual ~IWriteRequest() = default;

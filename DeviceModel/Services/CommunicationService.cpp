@@ -14,6 +14,7 @@
 
 #include <optional>
 #include <set>
+#include <utility>
 
 constexpr const OLECHAR* WriteFailedLogText = u"Error writing parameter";
 constexpr const OLECHAR* WriteFailedKey = u"ERROR_WRITING_PARAM";
@@ -22,6 +23,7 @@ class CCommunicationService::CWriteRequest final : public IWriteRequest {
 public:
     CWriteRequest(CCommunicationService& service, std::uint32_t parameterId)
         : m_service(service)
+        , m_online(service.m_parameters.GetVirtualMemory(OnlineStoreId))
         , m_parameterId(parameterId)
     {
         IgnoreFailureOf([&] { KeepRecord(); }); // Send will meet and report it
@@ -43,7 +45,7 @@ public:
         m_service.ReportFailureOf(m_parameterId, HERE, WriteFailedLogText, WriteFailedKey, [&] {
             {
                 const CAtScopeEnd release([&] { m_kept.reset(); });
-                m_service.Write(m_command, m_data);
+                m_service.Write(m_command, AssembleRecord());
             }
             m_service.RefreshDependentParameters(m_parameterId);
         });
@@ -52,23 +54,47 @@ public:
 private:
     void KeepRecord()
     {
-        IVirtualMemory& online = m_service.m_parameters.GetVirtualMemory(OnlineStoreId);
         const CAutoLock lock(*m_service.m_parameters.GetLock());
-        if (!online.HasParameter(m_parameterId) || !m_service.m_selector->HasWriteCommand(m_parameterId)
-            || !m_service.IsWritable(online, m_parameterId))
+        if (!m_online.HasParameter(m_parameterId) || !m_service.m_selector->HasWriteCommand(m_parameterId)
+            || !m_service.IsWritable(m_online, m_parameterId))
             return;
         m_command = m_service.GetWriteCommandIdentifier(m_parameterId);
-        m_data = m_service.m_assembler->AssembleWriteData(m_command, online);
-        std::vector<std::uint32_t> record;
-        for (const CTransactionItem& item : m_service.m_assembler->FindTransaction(m_command)->requestItems)
-            record.push_back(item.parameterId);
-        m_kept.emplace(online, std::move(record));
+        std::vector<std::uint32_t> identifiers;
+        for (const CTransactionItem& item : m_service.m_assembler->FindTransaction(m_command)->requestItems) {
+            if (item.parameterId != m_parameterId && !m_online.IsKept(item.parameterId))
+                continue;
+            const auto value = m_online.GetPrimitiveParameter(item.parameterId).GetRawData();
+            m_values.emplace_back(item.parameterId, Bytes(value.begin(), value.end()));
+            identifiers.push_back(item.parameterId);
+        }
+        m_kept.emplace(m_online, std::move(identifiers));
     }
 
+    // The store may hold newer entries already, which wait for a write of their own.
+    _bstr_t AssembleRecord()
+    {
+        const CAutoLock lock(*m_service.m_parameters.GetLock());
+        ExchangeValues();
+        const CAtScopeEnd restore([&] { ExchangeValues(); });
+        return m_service.m_assembler->AssembleWriteData(m_command, m_online);
+    }
+
+    void ExchangeValues()
+    {
+        for (auto& [parameterId, bytes] : m_values) {
+            CValueWrapper& value = m_online.GetPrimitiveParameter(parameterId).GetValueWrapper();
+            const Bytes present(value.GetRawData().begin(), value.GetRawData().end());
+            value.SetRawData(std::exchange(bytes, present));
+        }
+    }
+
+    using Bytes = std::vector<std::uint8_t>;
+
     CCommunicationService& m_service;
+    IVirtualMemory& m_online;
     const std::uint32_t m_parameterId;
     CCommandIdentifier m_command;
-    _bstr_t m_data;
+    std::vector<std::pair<std::uint32_t, Bytes>> m_values; // that were entered
     std::optional<CKeptValues> m_kept; // until it is sent; none when it cannot be written
 };
 

@@ -72,19 +72,20 @@ TEST_F(CommunicationService, TellsAValueThatCouldNotBeTransferred)
     EXPECT_EQ("Request denied", FailureOf([&] { communication.ExecuteWriteCommand({ 11, 0 }, online); }));
 }
 
-// A user enters 3.5 and then 4.5 while reads bring the old value, 1, and the other values of the record.
+// A user enters 3.5 and then 4.5 while reads bring the old value, 1, and news of the rest of the record.
 TEST_F(CommunicationService, WritesWhatWasRequested)
 {
     SetValue(online, Value, u"3.5");
     online.KeepEntry(Value);
     communication.ReadParameter(Value);
     const auto first = communication.RequestWrite(Value);
+    communication.records[14] = u"3F80000041";
     communication.ReadParameter(Value);
     EXPECT_EQ("3.50", Show(online, Value));
     SetValue(online, Value, u"4.5");
     auto second = communication.RequestWrite(Value);
     first->Send();
-    EXPECT_EQ(u"406000008E", communication.records[14]);
+    EXPECT_EQ(u"4060000041", communication.records[14]);
     communication.ReadParameter(Value);
     EXPECT_EQ("4.50", Show(online, Value)) << "still waits for its write";
 
