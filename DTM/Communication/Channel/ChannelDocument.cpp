@@ -6,12 +6,14 @@
 #include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
 
-constexpr const OLECHAR* Template
-    = u"<?xml version='1.0'?><FDT xmlns='x-schema:FDTBasicChannelParameterSchema.xml' "
-      u"xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><FDTChannelType><fdt:VersionInformation name='' /></FDTChannelType>"
-      u"<FDTBasicChannel fdt:tag='CHANNEL_TAG' fdt:id='CHANNEL_ID' /></FDT>";
-
-IXMLDOMDocument2Ptr ChannelDocument::Create() { return Load(Template, false); }
+const _bstr_t& ChannelDocument::GetTemplate()
+{
+    static const _bstr_t text
+        = u"<?xml version='1.0'?><FDT xmlns='x-schema:FDTBasicChannelParameterSchema.xml' "
+          u"xmlns:fdt='x-schema:FDTDataTypesSchema.xml'><FDTChannelType><fdt:VersionInformation name='' />"
+          u"</FDTChannelType><FDTBasicChannel fdt:tag='CHANNEL_TAG' fdt:id='CHANNEL_ID' /></FDT>";
+    return text;
+}
 
 IXMLDOMDocument2Ptr ChannelDocument::Load(const _bstr_t& text, bool validate)
 {

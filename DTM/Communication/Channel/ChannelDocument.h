@@ -17,9 +17,10 @@ constexpr SProperty Tag { u"tag", u"/FDT/*/@fdt:tag" };
 constexpr SProperty Protection { u"protectedByChannelAssignment", u"/FDT/*/@protectedByChannelAssignment" };
 constexpr SProperty FrameApplicationTag { u"frameApplicationTag", u"//@frameApplicationTag" };
 
-// Of a channel that has no more than an identity.
-IXMLDOMDocument2Ptr Create();
+// The document of a channel that has no more than an identity.
+const _bstr_t& GetTemplate();
 // Throws for a tag that cannot be part of a path.
 IXMLDOMDocument2Ptr Load(const _bstr_t& text, bool validate);
+inline IXMLDOMDocument2Ptr Create() { return Load(GetTemplate(), false); }
 
 }

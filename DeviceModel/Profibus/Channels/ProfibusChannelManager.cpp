@@ -113,21 +113,19 @@ bool CProfibusChannelManager::CreateProcessChannel(std::uint32_t parameterId, bo
         const CPrimitiveParameter& parameter = m_parameters.GetPrimitiveParameter(parameterId);
         const _bstr_t& id = parameter.GetName();
         const std::optional<_bstr_t> tag = ReadChannelProperty(m_dtm, id, DefaultDocument, ChannelDocument::Tag.name);
-        SProperties properties[std::size(Protocols)];
-        for (std::size_t i = 0; i < std::size(Protocols); ++i) {
-            if (restore)
-                properties[i] = ReadProperties(id, Protocols[i].id);
-            else
-                properties[i].tag = id;
-        }
-
         const auto channel = MakeObject<CProfibusProcessChannel>(m_dtm, dynamic_cast<CChannelCallbackBase*>(&m_dtm));
         CheckResult(channel->SetChannelId(id.GetBSTR()));
         for (const auto& protocol : Protocols)
             CheckResult(
                 channel->AddSupportedProtocol(_bstr_t(protocol.id).GetBSTR(), _bstr_t(protocol.name).GetBSTR()));
-        for (std::size_t i = 0; i < std::size(Protocols); ++i)
-            channel->SetProtocolDocument(Protocols[i].id, BuildChannelParameterDocument(parameter, properties[i]));
+        SProperties properties;
+        _bstr_t document;
+        for (const auto& protocol : Protocols) {
+            const SProperties previous = std::exchange(properties, ReadProperties(id, protocol.id, restore));
+            if (document.empty() || properties != previous) // else the channel keeps one text for both
+                document = BuildChannelParameterDocument(parameter, properties);
+            channel->SetProtocolDocument(protocol.id, document);
+        }
         // The documents above have brought their own.
         if (restore && tag)
             CheckResult(channel->SetChannelTag(tag->GetBSTR()));
@@ -137,9 +135,13 @@ bool CProfibusChannelManager::CreateProcessChannel(std::uint32_t parameterId, bo
 }
 
 CProfibusChannelManager::SProperties CProfibusChannelManager::ReadProperties(
-    const _bstr_t& channelId, const _bstr_t& protocolId) const
+    const _bstr_t& channelId, const _bstr_t& protocolId, bool restore) const
 {
     SProperties properties;
+    if (!restore) {
+        properties.tag = channelId;
+        return properties;
+    }
     const auto read = [&](const ChannelDocument::SProperty& property, _bstr_t& value) {
         if (const auto stored = ReadChannelProperty(m_dtm, channelId, protocolId, property.name))
             value = *stored;

@@ -41,10 +41,12 @@ private:
         _bstr_t tag;
         _bstr_t protection = u"0";
         _bstr_t frameApplicationTag;
+
+        bool operator==(const SProperties&) const = default;
     };
 
     bool CreateProcessChannel(std::uint32_t parameterId, bool restore);
-    SProperties ReadProperties(const _bstr_t& channelId, const _bstr_t& protocolId) const;
+    SProperties ReadProperties(const _bstr_t& channelId, const _bstr_t& protocolId, bool restore) const;
     _bstr_t BuildChannelParameterDocument(const CPrimitiveParameter& parameter, const SProperties& properties) const;
 
     CDTMBase& m_dtm;

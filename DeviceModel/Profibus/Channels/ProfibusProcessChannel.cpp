@@ -15,78 +15,63 @@ namespace {
 
 constexpr const OLECHAR* TypeNamePath = u"//FDTChannelType/fdt:VersionInformation/@name";
 
+bool ReadProtection(const IXMLDOMDocument2Ptr& document)
+{
+    return CConversions::ToBool(CXMLUtilities::GetNodeValue(document, Protection.path));
+}
+
 }
 
 CProfibusProcessChannel::CProfibusProcessChannel(CDTMBase& dtm, CChannelCallbackBase* callback)
     : m_dtm(dtm)
     , m_dtmObject(dtm.GetOuterObject())
     , m_callback(callback)
-    , m_documents { { DefaultDocument, ChannelDocument::Create() } }
+    , m_documents { { DefaultDocument, GetTemplate() } }
 {
 }
 
 IXMLDOMDocument2Ptr CProfibusProcessChannel::LoadDocument(const _bstr_t& text, bool validate) const
 {
-    const IXMLDOMDocument2Ptr document = ChannelDocument::Load(text, validate);
+    const IXMLDOMDocument2Ptr document = Load(text, validate);
     if (!document->selectSingleNode(IdPath))
         throw CBaseException(HERE, ErrorCode::InvalidXmlFormat, text);
     return document;
 }
 
-bool CProfibusProcessChannel::IsProtected() const { return CConversions::ToBool(m_protection); }
-
 bool CProfibusProcessChannel::IsRefused(const IXMLDOMDocument2Ptr& document) const
 {
-    // Whoever changes a protected channel must give up its protection.
-    const bool staysProtected = CConversions::ToBool(CXMLUtilities::GetNodeValue(document, Protection.path));
-    return staysProtected && IsProtected();
+    return ReadProtection(document) && m_isProtected;
 }
 
-void CProfibusProcessChannel::TakeDocument(const _bstr_t& key, const IXMLDOMDocument2Ptr& document)
+void CProfibusProcessChannel::TakeDocument(const _bstr_t& key, const _bstr_t& text, const IXMLDOMDocument2Ptr& document)
 {
-    m_documents[key] = document;
-    Share(FrameApplicationTag, document, m_frameApplicationTag);
-    Share(Protection, document, m_protection);
+    m_documents[key] = text;
+    WriteProperty(key, Tag, CXMLUtilities::GetNodeValue(document, Tag.path));
     if (key != DefaultDocument) {
-        const IXMLDOMDocument2Ptr& defaultDocument = m_documents[DefaultDocument];
-        const _bstr_t tag = CXMLUtilities::GetNodeValue(document, Tag.path);
-        CXMLUtilities::SetNodeValue(defaultDocument, Tag.path, tag);
-        WriteChannelProperty(m_dtm, m_channelId, DefaultDocument, Tag.name, tag);
-        CXMLUtilities::SetNodeValue(defaultDocument, TypeNamePath, CXMLUtilities::GetNodeValue(document, TypeNamePath));
+        WriteProperty(DefaultDocument, Tag, CXMLUtilities::GetNodeValue(document, Tag.path));
+        m_typeName = CXMLUtilities::GetNodeValue(document, TypeNamePath);
     }
-    StoreProperties(key, document);
+    // These are the same in all documents; one that says nothing of them leaves them alone.
+    if (document->selectSingleNode(Protection.path))
+        m_isProtected = ReadProtection(document);
+    if (document->selectSingleNode(FrameApplicationTag.path))
+        m_frameApplicationTag = CXMLUtilities::GetNodeValue(document, FrameApplicationTag.path);
+    for (const auto& [other, otherText] : m_documents) {
+        WriteProperty(other, Protection, CConversions::ToString(m_isProtected));
+        WriteProperty(other, FrameApplicationTag, m_frameApplicationTag);
+    }
 }
 
-void CProfibusProcessChannel::Share(const SProperty& property, const IXMLDOMDocument2Ptr& document, _bstr_t& current)
+void CProfibusProcessChannel::WriteProperty(const _bstr_t& key, const SProperty& property, const _bstr_t& value) const
 {
-    // A document that says nothing of it leaves it alone.
-    if (!document->selectSingleNode(property.path))
-        return;
-    const _bstr_t value = CXMLUtilities::GetNodeValue(document, property.path);
-    if (value == current)
-        return;
-    current = value;
-    for (const auto& [key, other] : m_documents) {
-        CXMLUtilities::SetNodeValue(other, property.path, value);
-        WriteChannelProperty(m_dtm, m_channelId, key, property.name, value);
-    }
+    WriteChannelProperty(m_dtm, m_channelId, key, property.name, value);
 }
 
-void CProfibusProcessChannel::StoreProperties(const _bstr_t& key, const IXMLDOMDocument2Ptr& document)
-{
-    for (const SProperty& property : { Tag, Protection, FrameApplicationTag }) {
-        if (!document->selectSingleNode(property.path))
-            continue;
-        _bstr_t value = CXMLUtilities::GetNodeValue(document, property.path);
-        if (property.name == Protection.name)
-            value = CConversions::ToString(CConversions::ToBool(value));
-        WriteChannelProperty(m_dtm, m_channelId, key, property.name, value);
-    }
-}
-
-void CProfibusProcessChannel::ApplyStoredProperties(const _bstr_t& key, const IXMLDOMDocument2Ptr& document) const
+void CProfibusProcessChannel::FillDocument(const _bstr_t& key, const IXMLDOMDocument2Ptr& document) const
 {
     CXMLUtilities::SetNodeValue(document, IdPath, m_channelId);
+    if (key == DefaultDocument && !m_typeName.empty())
+        CXMLUtilities::SetNodeValue(document, TypeNamePath, m_typeName);
     for (const SProperty& property : { Tag, Protection, FrameApplicationTag }) {
         if (const auto value = ReadChannelProperty(m_dtm, m_channelId, key, property.name))
             CXMLUtilities::SetNodeValue(document, property.path, *value);
@@ -95,8 +80,8 @@ void CProfibusProcessChannel::ApplyStoredProperties(const _bstr_t& key, const IX
 
 _bstr_t CProfibusProcessChannel::GetDocumentText(const _bstr_t& key) const
 {
-    const IXMLDOMDocument2Ptr& document = m_documents.at(key);
-    ApplyStoredProperties(key, document);
+    const IXMLDOMDocument2Ptr document = Load(m_documents.at(key), false);
+    FillDocument(key, document);
     return document->xml();
 }
 
@@ -111,8 +96,7 @@ HRESULT CProfibusProcessChannel::SetParameterXML(BSTR document)
             answer = ToChannelResult(ErrorCode::ChannelProtected);
             return;
         }
-        CXMLUtilities::SetNodeValue(parameters, IdPath, m_channelId);
-        TakeDocument(DefaultDocument, parameters);
+        TakeDocument(DefaultDocument, _bstr_t::FromBstr(document), parameters);
         answer = S_OK;
     });
     return answer;
@@ -127,7 +111,7 @@ HRESULT CProfibusProcessChannel::GetParameterXML(BSTR* document)
 
 HRESULT CProfibusProcessChannel::IsChannelProtected(VARIANT_BOOL* isProtected)
 {
-    return AnswerChannelCall(m_dtm, HERE, {}, isProtected, [&] { return IsProtected(); });
+    return AnswerChannelCall(m_dtm, HERE, {}, isProtected, [&] { return m_isProtected; });
 }
 
 HRESULT CProfibusProcessChannel::GetChannelFlags(LONG* flags)
@@ -154,10 +138,7 @@ HRESULT CProfibusProcessChannel::SetChannelId(BSTR id)
             return;
         }
         m_channelId = newId;
-        for (const auto& [key, document] : m_documents) {
-            CXMLUtilities::SetNodeValue(document, IdPath, m_channelId);
-            StoreProperties(key, document);
-        }
+        TakeDocument(DefaultDocument, GetTemplate(), Create());
     });
 }
 
@@ -172,11 +153,7 @@ HRESULT CProfibusProcessChannel::SetChannelTag(BSTR tag)
     const _bstr_t newTag = _bstr_t::FromBstr(tag);
     if (CStringUtilities::Contains(newTag, u"/"))
         return ToChannelResult(ErrorCode::InvalidTagCharacter);
-    return RunChannelCall(m_dtm, HERE, {}, [&] {
-        const IXMLDOMDocument2Ptr document = m_documents.at(DefaultDocument);
-        CXMLUtilities::SetNodeValue(document, Tag.path, newTag);
-        TakeDocument(DefaultDocument, document);
-    });
+    return RunChannelCall(m_dtm, HERE, {}, [&] { WriteProperty(DefaultDocument, Tag, newTag); });
 }
 
 HRESULT CProfibusProcessChannel::GetSupportedProtocolsXML(BSTR* protocols)
@@ -215,8 +192,8 @@ _bstr_t CProfibusProcessChannel::MakeChannelParameters(const _bstr_t& protocolId
     };
     if (!m_protocols.Contains(protocolId)) {
         warn(u"Protocol is not supported. Did you forget to call AddSupportedProtocol()?");
-        const IXMLDOMDocument2Ptr document = ChannelDocument::Create();
-        ApplyStoredProperties(DefaultDocument, document);
+        const IXMLDOMDocument2Ptr document = Create();
+        FillDocument(DefaultDocument, document);
         return document->xml();
     }
     const _bstr_t key = CStringUtilities::ToUpper(protocolId);
@@ -251,7 +228,7 @@ void CProfibusProcessChannel::TakeChannelParameters(const _bstr_t& protocolId, c
         throw CBaseException(here, ErrorCode::ProtocolNotSupported, protocolId);
     if (m_callback != nullptr && !m_callback->Callback_SetChannelParameters(m_channelId, protocolId, text))
         throw CBaseException(here, ErrorCode::ChannelParametersNotAccepted, m_channelId);
-    TakeDocument(CStringUtilities::ToUpper(protocolId), document);
+    TakeDocument(CStringUtilities::ToUpper(protocolId), text, document);
     m_dtm.SignalSaveRequest();
 }
 
@@ -259,5 +236,5 @@ void CProfibusProcessChannel::SetProtocolDocument(const _bstr_t& protocolId, con
 {
     if (!m_protocols.Contains(protocolId))
         throw CBaseException(HERE, ErrorCode::ProtocolNotSupported, protocolId);
-    TakeDocument(CStringUtilities::ToUpper(protocolId), LoadDocument(text, true));
+    TakeDocument(CStringUtilities::ToUpper(protocolId), text, LoadDocument(text, true));
 }

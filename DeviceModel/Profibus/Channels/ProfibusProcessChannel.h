@@ -3,6 +3,7 @@
 #include "DTM/Communication/Channel/ChannelProtocols.h"
 #include "Platform/Com/ComObject.h"
 #include "Platform/Fdt/Channel.h"
+#include "Platform/Xml/Dom.h"
 
 #include <map>
 
@@ -13,8 +14,8 @@ struct SProperty;
 }
 
 // The channel of one cyclic value. It describes itself in one document for each protocol and a default one; the frame
-// may write them, and protects the channel when it assigns it. What the documents have in common lives in the DTM's
-// data set. The frame's thread.
+// may write them, and protects the channel when it assigns it. Tag, protection and the frame's own tag live in the
+// DTM's data set and are filled in when a document is read. The frame's thread.
 class CProfibusProcessChannel final : public ComObject<IChannelConfiguration, IFdtChannel> {
 public:
     // The frame may keep a channel longer than the DTM, so it keeps the object that the DTM is part of. The callback is
@@ -43,14 +44,14 @@ public:
     void SetProtocolDocument(const _bstr_t& protocolId, const _bstr_t& text);
 
 private:
+    // Throws for a text that does not describe a channel.
     IXMLDOMDocument2Ptr LoadDocument(const _bstr_t& text, bool validate) const;
-    bool IsProtected() const;
+    // Whoever changes a protected channel must give up its protection.
     bool IsRefused(const IXMLDOMDocument2Ptr& document) const;
-    // Also passes on what it shares with the others, and stores it.
-    void TakeDocument(const _bstr_t& key, const IXMLDOMDocument2Ptr& document);
-    void Share(const ChannelDocument::SProperty& property, const IXMLDOMDocument2Ptr& document, _bstr_t& current);
-    void StoreProperties(const _bstr_t& key, const IXMLDOMDocument2Ptr& document);
-    void ApplyStoredProperties(const _bstr_t& key, const IXMLDOMDocument2Ptr& document) const;
+    // Also stores what the documents have in common.
+    void TakeDocument(const _bstr_t& key, const _bstr_t& text, const IXMLDOMDocument2Ptr& document);
+    void WriteProperty(const _bstr_t& key, const ChannelDocument::SProperty& property, const _bstr_t& value) const;
+    void FillDocument(const _bstr_t& key, const IXMLDOMDocument2Ptr& document) const;
     _bstr_t GetDocumentText(const _bstr_t& key) const;
     _bstr_t MakeChannelParameters(const _bstr_t& protocolId);
     void TakeChannelParameters(const _bstr_t& protocolId, const _bstr_t& text);
@@ -59,8 +60,9 @@ private:
     const ComPtr<IUnknown> m_dtmObject;
     CChannelCallbackBase* const m_callback;
     _bstr_t m_channelId;
-    _bstr_t m_protection = u"0";
+    _bstr_t m_typeName;
     _bstr_t m_frameApplicationTag;
+    bool m_isProtected = false;
     CChannelProtocols m_protocols;
-    std::map<_bstr_t, IXMLDOMDocument2Ptr> m_documents; // by protocol, and the default one
+    std::map<_bstr_t, _bstr_t> m_documents; // as last written; by protocol, and the default one
 };
