@@ -19,6 +19,8 @@
 #include "DeviceModel/Services/Communication.h"
 #include "Platform/Com/Channels.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr struct {
