@@ -157,33 +157,109 @@ public:
     HRESULT OnDisconnectResponse(BSTR, BSTR) override { return S_OK; }
     HRESULT OnTransactionResponse(BSTR, BSTR) override { return S_OK; }
 
-    // The device behind the DTM cannot be reached yet: IDtmOnlineParameter, IDtmDocumentation, IUserInteraction,
-    // IParameterAccess, IMethodInteraction, IBasicDTMProfibusDPV0Access and IObserveUIAccess
-    HRESULT CancelAction(BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT DownloadRequest(BSTR, BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT UploadRequest(BSTR, BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT GetDocumentation(BSTR, BSTR*) override { return E_NOTIMPL; }
-    HRESULT ShowMessage(LONG, BSTR, BSTR) override { return E_NOTIMPL; }
-    HRESULT ShowDialog(LONG, BSTR, BSTR, LONG, LONG, LONG*) override { return E_NOTIMPL; }
-    HRESULT GetLayoutDescription(BSTR, LONG, BSTR*) override { return E_NOTIMPL; }
-    HRESULT GetViewDataForUser(BSTR, LONG, LONG, BSTR*) override { return E_NOTIMPL; }
-    HRESULT GetViewData(LONG, BSTR, BSTR*) override { return E_NOTIMPL; }
-    HRESULT GetControlData(LONG, LONG, LONG*, BSTR*) override { return E_NOTIMPL; }
-    HRESULT SetEngineeringValue(LONG, LONG, BSTR, VARIANT*) override { return E_NOTIMPL; }
-    HRESULT RequestParameterRead(LONG, BSTR, LONG, VARIANT_BOOL, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT RequestParameterWrite(LONG, BSTR, LONG, VARIANT_BOOL, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT CancelParameterReads(BSTR, VARIANT_BOOL, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT CancelParameterWrites(BSTR, VARIANT_BOOL, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT ManageEditSession(LONG, LONG, BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT GetDataSourceOfFunction(BSTR, LONG*) override { return E_NOTIMPL; }
-    HRESULT GetLayoutDescriptionById(BSTR, LONG, LONG, BSTR*) override { return E_NOTIMPL; }
-    HRESULT StartMethod(BSTR, BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT CancelMethod(LONG, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT SetMethodResponse(BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT GetDPV0Configuration(BSTR*) override { return E_NOTIMPL; }
-    HRESULT SetDPV0Configuration(BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT GetModuleSelectionLayout(BSTR, BSTR*) override { return E_NOTIMPL; }
-    HRESULT GetObserveUIParams(BSTR*) override { return E_NOTIMPL; }
+    // IDtmOnlineParameter
+    HRESULT CancelAction(BSTR invokeId, VARIANT_BOOL* result) override { return m_dtm._CancelAction(invokeId, result); }
+    HRESULT DownloadRequest(BSTR invokeId, BSTR parameterPath, VARIANT_BOOL* result) override
+    {
+        return m_dtm._DownloadRequest(invokeId, parameterPath, result);
+    }
+    HRESULT UploadRequest(BSTR invokeId, BSTR parameterPath, VARIANT_BOOL* result) override
+    {
+        return m_dtm._UploadRequest(invokeId, parameterPath, result);
+    }
+
+    // IDtmDocumentation
+    HRESULT GetDocumentation(BSTR functionCall, BSTR* documentation) override
+    {
+        return m_dtm._GetDocumentation(functionCall, documentation);
+    }
+
+    // IUserInteraction
+    HRESULT ShowMessage(LONG messageType, BSTR title, BSTR message) override
+    {
+        return m_dtm._ShowMessage(messageType, title, message);
+    }
+    HRESULT ShowDialog(
+        LONG messageType, BSTR title, BSTR message, LONG buttons, LONG defaultButton, LONG* answer) override
+    {
+        return m_dtm._ShowDialog(messageType, title, message, buttons, defaultButton, answer);
+    }
+
+    // IParameterAccess
+    HRESULT GetLayoutDescription(BSTR progId, LONG dataSource, BSTR* layout) override
+    {
+        return m_dtm._GetLayoutDescription(progId, dataSource, layout);
+    }
+    HRESULT GetViewDataForUser(BSTR progId, LONG dataSource, LONG viewId, BSTR* viewData) override
+    {
+        return m_dtm._GetViewDataForUser(progId, dataSource, viewId, viewData);
+    }
+    HRESULT GetViewData(LONG dataSource, BSTR view, BSTR* viewData) override
+    {
+        return m_dtm._GetViewData(dataSource, view, viewData);
+    }
+    HRESULT GetControlData(LONG dataSource, LONG parameterId, LONG* parameterType, BSTR* controlData) override
+    {
+        return m_dtm._GetControlData(dataSource, parameterId, parameterType, controlData);
+    }
+    HRESULT SetEngineeringValue(LONG dataSource, LONG parameterId, BSTR value, VARIANT* errorText) override
+    {
+        return m_dtm._SetEngineeringValue(dataSource, parameterId, value, errorText);
+    }
+    HRESULT RequestParameterRead(
+        LONG dataSource, BSTR context, LONG parameterId, VARIANT_BOOL isUrgent, VARIANT_BOOL*) override
+    {
+        return m_dtm._RequestParameterRead(dataSource, context, parameterId, isUrgent);
+    }
+    HRESULT RequestParameterWrite(LONG dataSource, BSTR context, LONG parameterId, VARIANT_BOOL, VARIANT_BOOL*) override
+    {
+        return m_dtm._RequestParameterWrite(dataSource, context, parameterId);
+    }
+    HRESULT CancelParameterReads(BSTR context, VARIANT_BOOL all, VARIANT_BOOL* isDone) override
+    {
+        return m_dtm._CancelParameterReads(context, all, isDone);
+    }
+    HRESULT CancelParameterWrites(BSTR context, VARIANT_BOOL all, VARIANT_BOOL* isDone) override
+    {
+        return m_dtm._CancelParameterWrites(context, all, isDone);
+    }
+    HRESULT ManageEditSession(LONG dataSource, LONG requestCode, BSTR data, VARIANT_BOOL* isAccepted) override
+    {
+        return m_dtm._ManageEditSession(dataSource, requestCode, data, isAccepted);
+    }
+    HRESULT GetDataSourceOfFunction(BSTR functionCall, LONG* dataSource) override
+    {
+        return m_dtm._GetDataSourceOfFunction(functionCall, dataSource);
+    }
+    HRESULT GetLayoutDescriptionById(BSTR progId, LONG dataSource, LONG viewId, BSTR* layout) override
+    {
+        return m_dtm._GetLayoutDescriptionById(progId, dataSource, viewId, layout);
+    }
+
+    // IMethodInteraction
+    HRESULT StartMethod(BSTR control, BSTR methodName, VARIANT_BOOL* isQueued) override
+    {
+        return m_dtm._StartMethod(control, methodName, isQueued);
+    }
+    HRESULT CancelMethod(LONG, VARIANT_BOOL* isDone) override { return m_dtm._CancelMethod(isDone); }
+    HRESULT SetMethodResponse(BSTR response, VARIANT_BOOL* isDone) override
+    {
+        return m_dtm._SetMethodResponse(response, isDone);
+    }
+
+    // IBasicDTMProfibusDPV0Access
+    HRESULT GetDPV0Configuration(BSTR* configuration) override { return m_dtm._GetDPV0Configuration(configuration); }
+    HRESULT SetDPV0Configuration(BSTR configuration, VARIANT_BOOL* isChanged) override
+    {
+        return m_dtm._SetDPV0Configuration(configuration, isChanged);
+    }
+    HRESULT GetModuleSelectionLayout(BSTR selection, BSTR* layout) override
+    {
+        return m_dtm._GetModuleSelectionLayout(selection, layout);
+    }
+
+    // IObserveUIAccess
+    HRESULT GetObserveUIParams(BSTR* parameters) override { return m_dtm._GetObserveUIParams(parameters); }
 
 private:
     // The object itself, as the outer object holds it.

@@ -1,27 +1,27 @@
 #include "DTM/Core/DTMCoreImpl.h"
 
+#include "DTM/Core/Controls.h"
+#include "DTM/Core/CoreDevice.h"
 #include "DTM/Documents/DTMInformationDocumentImpl.h"
 #include "DTM/Documents/DTMParameterDocumentImpl.h"
 #include "DTM/Documents/DeviceType.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
-#include "DTM/Foundation/Failures/Logger.h"
 #include "DTM/Foundation/Paths.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
-#include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "DTM/Framework/Controls/UIManager.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DTM/Framework/Functions/FunctionManagerImpl.h"
 #include "DTM/Framework/State/DTMStateMachine.h"
-#include "Platform/Files/Files.h"
+#include "DeviceModel/Services/ExportService.h"
+#include "DeviceModel/Services/PersistenceService.h"
+#include "Platform/Text/Format.h"
 
-#include <string_view>
 #include <utility>
 
 namespace {
 
 constexpr const OLECHAR* DefaultLanguage = u"1033";
-constexpr std::int32_t IdentifyFunction = 12;
 
 constexpr const OLECHAR* FunctionsTemplate
     = u"<?xml version='1.0' ?><FDT xmlns='x-schema:DTMFunctionsSchema.xml' xmlns:fdt='x-schema:FDTDataTypesSchema.xml' "
@@ -32,43 +32,40 @@ constexpr const OLECHAR* FunctionsTemplate
 
 }
 
+// The data set's entry for the device model, which a DTM that begins anew replaces.
+class CDTMCoreImpl::CDevicePersistence final : public IPersistence {
+public:
+    explicit CDevicePersistence(const CDTMCoreImpl& dtm)
+        : m_dtm(dtm)
+    {
+    }
+
+    void ReadFromXML(const _bstr_t& text) override { Get().ReadFromXML(text); }
+    _bstr_t WriteToXML() override { return Get().WriteToXML(); }
+    bool IsDirty() const override { return Get().IsDirty(); }
+    void ResetDirty() override { Get().ResetDirty(); }
+
+private:
+    IPersistence& Get() const { return *m_dtm.GetDevice().model.GetPersistenceService()->GetPersistence(); }
+
+    const CDTMCoreImpl& m_dtm;
+};
+
+CDTMCoreImpl::CDTMCoreImpl() = default;
+CDTMCoreImpl::~CDTMCoreImpl() = default;
+
+SCoreDevice& CDTMCoreImpl::GetDevice() const
+{
+    if (m_device == nullptr)
+        throw CBaseException(HERE, ErrorCode::NotInitialized, {});
+    return *m_device;
+}
+
 bool CDTMCoreImpl::Initialize(const void* module, const ComPtr<IUnknown>& outerObject)
 {
-    ReadSettings();
+    m_settings.Load();
     m_branding.Initialize(u".\\XML\\DTMInfo.xml");
     return CDTMBase::Initialize(module, outerObject);
-}
-
-void CDTMCoreImpl::ReadSettings()
-{
-    // What cannot be read keeps its default; nothing can be logged yet.
-    IgnoreFailureOf([&] {
-        const IXMLDOMDocument2Ptr settings = GetXMLLoader().LoadFromFile(
-            MakeAbsolutePath(u".\\XML\\DTMSettings.xml"), false, GetNullNamespaceManager());
-        if (const IXMLDOMNodePtr logger = settings->selectSingleNode(u"//add[@key='Logger']")) {
-            m_logLevel = CXMLUtilities::GetAttributeValue(logger, {}, u"LogLevel", true);
-            m_logFileName = CXMLUtilities::GetAttributeValue(logger, {}, u"LogFilename", true);
-            m_logTruncate = CXMLUtilities::GetAttributeValue(logger, {}, u"Truncate", true);
-        }
-    });
-}
-
-void CDTMCoreImpl::Callback_ConfigureLogging()
-{
-    IgnoreFailureOf([&] {
-        std::u16string_view fileName = m_logFileName;
-        if (const auto backslash = fileName.find(u'\\'); backslash != fileName.npos)
-            fileName.remove_prefix(backslash + 1);
-        const _bstr_t folder = CombinePath(Platform::GetApplicationDataFolder(), u"Vantrosoft\\DTMlogging");
-        Platform::CreateFolders(folder);
-
-        CXMLDocumentBuilder configuration;
-        configuration.AddElement(u"Configuration");
-        configuration.SetAttribute(u"outFile", CombinePath(folder, fileName));
-        configuration.SetAttribute(u"truncate", m_logTruncate);
-        configuration.SetAttribute(u"logLevel", m_logLevel);
-        GetLogger().Configure(configuration.GetXML());
-    });
 }
 
 bool CDTMCoreImpl::IsLanguageSupported(const _bstr_t& language) const
@@ -126,17 +123,65 @@ bool CDTMCoreImpl::Callback_IsDeviceTypeSupported(const CDeviceType& deviceType)
 
 void CDTMCoreImpl::Callback_FillInformation(CDTMInformationDocument& document)
 {
-    document.LoadTemplate(m_branding.GetDTMInformation()->xml());
+    const IXMLDOMNodePtr information = m_branding.GetDTMInformation();
+    if (!information)
+        return;
+    document.LoadTemplate(information->xml());
+    CDeviceType deviceType;
+    for (std::int32_t i = 0; document.GetDeviceType(i, deviceType); ++i)
+        CompleteDeviceType(deviceType);
+}
+
+// From the GSD file, and with its icon.
+void CDTMCoreImpl::CompleteDeviceType(CDeviceType& deviceType) const
+{
+    const _bstr_t name = deviceType.GetVerInfo_Name();
+    if (const _bstr_t path = m_branding.GetGSDFilePath(name); !path.empty()) {
+        deviceType.SetDeviceTypeInformationFromFile(path);
+        CGsdExtractor gsd;
+        if (gsd.Load(path) && m_branding.GetOverwriteFromGSDFlag(name) == u"1") {
+            const auto choose = [&](const OLECHAR* key, const _bstr_t& otherwise) {
+                const _bstr_t value = gsd.GetStringValue(key);
+                return value.empty() ? otherwise : value;
+            };
+            deviceType.SetVersionInfo(choose(u"Model_Name", name), choose(u"Vendor_Name", deviceType.GetVerInfo_Vendor()),
+                choose(u"Revision", deviceType.GetVerInfo_Version()), deviceType.GetVerInfo_Date(false));
+        }
+    }
+    if (const _bstr_t icon = m_branding.GetDeviceIconPath(name); !icon.empty())
+        deviceType.AddDeviceIcon(EFdtDeviceGraphicState::None, icon);
+}
+
+_bstr_t CDTMCoreImpl::Callback_GetDeviceIdentificationInformation(
+    const CDeviceType& deviceType, const _bstr_t& protocolId)
+{
+    _bstr_t result;
+    LogFailureOf(GetLogTag(), HERE, [&] {
+        const _bstr_t name = deviceType.GetVerInfo_Name();
+        const IXMLDOMNodePtr information = m_branding.GetDeviceIdentInformation(name, protocolId);
+        CGsdExtractor gsd;
+        gsd.Load(m_branding.GetGSDFilePath(name));
+        CXMLUtilities::SetAttributeValue(information, u".//DevId:IdTypeID", u"profibusident:identNumber",
+            FormatText(u"%X", gsd.GetNumericValue(u"Ident_Number")));
+        result = information->xml();
+    });
+    return result;
 }
 
 void CDTMCoreImpl::Callback_InitNew(const CDeviceType& deviceType)
 {
-    // A data set that was refused in the end, or a former life, has registered everything already.
-    if (!std::exchange(m_isRegistered, true))
-        Register();
-    m_tag.SetValue(deviceType.GetVerInfo_Name());
+    const _bstr_t name = deviceType.GetVerInfo_Name();
+    m_tag.SetValue(name);
     m_busInformation.SetBusAddress(1);
-    m_busInformation.SetModuleConfiguration({});
+    m_device.reset();
+    m_requests.SetShutDown(false);
+    m_device = std::make_unique<SCoreDevice>(SCoreDevice::SEnvironment { *this, m_branding, m_connection, m_requests,
+                                                 m_busInformation, m_dpv0Configuration,
+                                                 m_settings.cyclicReadingInterval },
+        name);
+    // A data set that was refused in the end, or a former life, has registered everything already.
+    if (m_devicePersistence == nullptr)
+        Register();
 }
 
 void CDTMCoreImpl::Register()
@@ -144,14 +189,16 @@ void CDTMCoreImpl::Register()
     RegisterFunctions();
 
     // Their order is that of the stored data set.
+    m_devicePersistence = std::make_unique<CDevicePersistence>(*this);
     CPersistenceManager& dataSet = GetPersistenceManager();
-    dataSet.RegisterPersistence(&m_tag);
-    dataSet.RegisterPersistence(&m_busInformation);
-    dataSet.RegisterPersistence(&m_dpv0Configuration);
+    for (IPersistence* object :
+        std::initializer_list<IPersistence*> { &m_tag, &m_busInformation, &m_dpv0Configuration, m_devicePersistence.get() })
+        dataSet.RegisterPersistence(object);
 
     CStateTracker& tracker = GetStateMachine().GetTracker();
     tracker.RegisterTransition(EDtmState::CommunicationSet, EDtmState::Configured, this);
     tracker.RegisterTransition(EDtmState::Configured, EDtmState::CommunicationSet, this);
+    tracker.RegisterTransition(EDtmState::Running, EDtmState::Configured, this);
     tracker.RegisterState(EDtmState::Zombie, this);
 }
 
@@ -159,25 +206,42 @@ void CDTMCoreImpl::RegisterFunctions()
 {
     CFunctionManagerImpl& functions = GetFunctionManager();
     functions.LoadTemplate(FunctionsTemplate);
-    functions.AddStandardFunction(2, 10, u"Y6OfflineParameterization.UICtrl", AvailableAlways, true);
-    functions.AddStandardFunction(3, 12, u"Y6OnlineParameterization.UICtrl", AvailableWithCommunication, true);
+    functions.AddStandardFunction(OfflineFunction, 10, OfflineControl, AvailableAlways, true);
+    functions.AddStandardFunction(OnlineFunction, 12, OnlineControl, AvailableWithCommunication, true);
 }
 
-void CDTMCoreImpl::OnStateChanged(EDtmState, EDtmState current, const _bstr_t&)
+void CDTMCoreImpl::OnStateChanged(EDtmState previous, EDtmState current, const _bstr_t&)
 {
-    if (current == EDtmState::Zombie)
+    if (previous == EDtmState::Running)
+        GetDevice().modules.Restore();
+    else if (current == EDtmState::Zombie)
         m_dpv0Configuration.SetValue({});
     else
         SignalFunctionChanged(); // some functions need communication
 }
 
-bool CDTMCoreImpl::Callback_InvokeFunctionRequest(std::int32_t functionId, const _bstr_t&, const _bstr_t&, bool&)
+bool CDTMCoreImpl::Callback_InvokeFunctionRequest(
+    std::int32_t functionId, const _bstr_t& invokeId, const _bstr_t&, bool& isHandled)
 {
-    return functionId == IdentifyFunction && !GetStateMachine().IsCommunicationSet();
+    if (functionId != IdentifyFunction)
+        return false;
+    if (!GetStateMachine().IsCommunicationSet())
+        return true;
+    m_requests.Start();
+    // The user sees whom the device has turned out to be: the function has done its work either way.
+    const auto isChecked = std::make_shared<bool>(false);
+    const auto end = MakeRequestEnd([this, invokeId, isChecked] { SignalFunctionFinished(invokeId, *isChecked); });
+    isHandled = true;
+    return m_requests.Push({ .run = [this, isChecked, end] {
+        GetDevice().identity.Check(true);
+        *isChecked = true;
+    }, .isUrgent = true });
 }
 
 void CDTMCoreImpl::Callback_FillParameters(CDTMParameterDocumentImpl& document)
 {
+    GetDevice().modules.FillParameters(document.GetDocument());
+    GetDevice().model.GetExportService()->ExportVariables(document);
     document.SetBusInformation(m_busInformation);
 }
 
@@ -188,10 +252,15 @@ bool CDTMCoreImpl::Callback_SetParameters(CDTMParameterDocumentImpl& document)
         // Read whole, with an address that is one, before anything is taken over.
         CMasterSlaveBusInfo received;
         document.WriteToTarget(received);
-        static_cast<void>(received.GetBusAddress());
-        isChanged = !received.IsEqual(m_busInformation);
-        if (isChanged)
-            document.WriteToTarget(m_busInformation);
+        const std::uint8_t address = received.GetBusAddress();
+        const _bstr_t& modules = received.GetModuleConfiguration();
+        const bool hasOtherModules = !modules.empty() && modules != m_busInformation.GetModuleConfiguration();
+        if (hasOtherModules && !GetDevice().modules.SetBusMasterPart(modules))
+            throw CBaseException(HERE, ErrorCode::NotSpecified, {});
+        isChanged = hasOtherModules || address != m_busInformation.GetBusAddress();
+        m_busInformation.SetBusAddress(address);
+        if (hasOtherModules)
+            m_busInformation.SetModuleConfiguration(modules);
     }
     const bool hasTag = document.GetDocument()->selectSingleNode(u"//FDT/DtmDevice/@fdt:tag") != nullptr;
     if (const _bstr_t tag = document.GetTag(); hasTag && tag != m_tag.GetValue()) {
@@ -201,7 +270,20 @@ bool CDTMCoreImpl::Callback_SetParameters(CDTMParameterDocumentImpl& document)
     return isChanged;
 }
 
-bool CDTMCoreImpl::Callback_SetItem(const _bstr_t&, const _variant_t&)
+void CDTMCoreImpl::Callback_OnStatusChanged(std::int32_t event)
 {
-    return false; // no item can be set yet
+    constexpr std::int32_t SaveBegins = 4;
+    if (event == SaveBegins)
+        GetDevice().modules.Store();
+}
+
+void CDTMCoreImpl::Callback_GetItem(const _bstr_t& name, _variant_t& value)
+{
+    if (m_device != nullptr)
+        value = m_device->items.Get(name);
+}
+
+bool CDTMCoreImpl::Callback_SetItem(const _bstr_t& name, const _variant_t& value)
+{
+    return GetDevice().items.Set(name, value);
 }

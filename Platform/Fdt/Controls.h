@@ -19,6 +19,18 @@ enum : LONG {
     ConsistencyProgress = 140, // in percent
     ConsistencyStarted = 141,
     ConsistencyEnded = 142, // success, canceled or error
+    // To the online control alone.
+    IdentityCheckStarted = 150,
+    IdentityCheckEnded = 151, // "1" for the right device, "2" for a wrong or silent one
+    // Transfers of the whole data set, once each; their ends tell "Success", "Error" or "Canceled".
+    DownloadStarted = 500,
+    UploadStarted = 501,
+    DownloadEnded = 502,
+    UploadEnded = 503,
+    ModulesEditable = 600, // "1", or "0" while the frame has assigned a channel
+    // The action around an edit of a view or parameter.
+    EditActionStarted = 1600, // a page to show meanwhile
+    EditActionEnded = 1601,
     ObserveListChanged = 1700,
     MethodPage = 5000, // the page's document
     MethodFinished = 5001

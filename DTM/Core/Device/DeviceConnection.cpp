@@ -1,0 +1,25 @@
+#include "DTM/Core/Device/DeviceConnection.h"
+
+#include "DTM/Foundation/Failures/FailureFrames.h"
+
+void CDeviceConnection::Open(IDTMStatus& status, std::uint8_t busAddress)
+{
+    m_provider.Initialize(&status);
+    m_access.SetCommunicationProvider(&m_provider);
+    m_device.SetDPV1Access(&m_access);
+    m_device.SetBusAddress(busAddress);
+}
+
+void CDeviceConnection::Detach()
+{
+    Close();
+    m_provider.DetachFromThread();
+}
+
+void CDeviceConnection::Close()
+{
+    if (!m_access.IsConnected())
+        return;
+    if (CaptureFailure(HERE, [&] { m_access.Disconnect(); }).HasError())
+        m_access.Abort();
+}

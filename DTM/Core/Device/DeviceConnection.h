@@ -1,0 +1,29 @@
+#pragma once
+
+#include "DTM/Communication/Profibus/DPV1AccessSynchron.h"
+#include "DTM/Communication/Profibus/ProfibusPAUtilities.h"
+#include "DTM/Communication/Provider/CommunicationProvider.h"
+
+#include <cstdint>
+
+// The way to the device while the frame lends the DTM a channel.
+class CDeviceConnection {
+public:
+    // The status object, which must give access to the frame too, is not owned.
+    void Open(IDTMStatus& status, std::uint8_t busAddress);
+    // The thread that uses the device holds the channel meanwhile.
+    void Attach() { m_provider.AttachToCurrentThread(); }
+    // On the same thread: ends the connection and lets go of the channel.
+    void Detach();
+    // Disconnects, or aborts when that fails. On the thread that uses the device.
+    void Close();
+    // Nobody uses the device any more.
+    void Terminate() { m_provider.Terminate(); }
+
+    CProfibusPAUtilities& GetDevice() { return m_device; }
+
+private:
+    CCommunicationProvider m_provider;
+    CDPV1AccessSynchron m_access;
+    CProfibusPAUtilities m_device;
+};

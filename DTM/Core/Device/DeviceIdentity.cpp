@@ -1,0 +1,57 @@
+#include "DTM/Core/Device/DeviceIdentity.h"
+
+#include "DTM/Core/Controls.h"
+#include "DTM/Core/Device/DeviceConnection.h"
+#include "DTM/Core/Requests/CommandQueue.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Framework/Controls/UIManager.h"
+#include "DTM/Framework/Controls/UserDialog.h"
+#include "DTM/Framework/Object/DTMBase.h"
+#include "DeviceModel/DeviceModelBase.h"
+#include "DeviceModel/Services/IdentificationService.h"
+#include "DeviceModel/Services/OnlineConsistencyService.h"
+
+void CDeviceIdentity::ShowMessage(std::int32_t messageType, const OLECHAR* textKey)
+{
+    CUserDialog(&m_dtm).ShowDialog(
+        messageType, GetLanguageText(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"), GetLanguageText(textKey));
+}
+
+bool CDeviceIdentity::Check(bool tellsSuccess)
+{
+    CUIManager& controls = m_dtm.GetUIManager();
+    controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckStarted, {});
+    IIdentificationService* service = m_model.GetIdentificationService();
+    if (service != nullptr && service->ReadIdentificationData()) {
+        if (tellsSuccess)
+            ShowMessage(FdtMessageInformation, u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_OK_MSG");
+        m_identity = EDeviceIdentity::Confirmed;
+        controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, u"1");
+        return true;
+    }
+    controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, u"2");
+    m_identity = EDeviceIdentity::Refused;
+    // Who is just leaving the device need not answer for it.
+    if (!m_requests.IsStopping())
+        ShowMessage(FdtMessageStop, u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_ERROR_MSG");
+    m_connection.Close();
+    return false;
+}
+
+bool CDeviceIdentity::Ensure()
+{
+    if (m_identity == EDeviceIdentity::Unknown)
+        Check(false);
+    IOnlineConsistencyService* consistency = m_model.GetOnlineConsistencyService();
+    if (consistency != nullptr && m_identity == EDeviceIdentity::Confirmed && !consistency->IsConsistent()
+        && !consistency->CreateConsistentOnlineDataSet())
+        Forget();
+    return m_identity == EDeviceIdentity::Confirmed;
+}
+
+bool CDeviceIdentity::IsCheckNeeded()
+{
+    EDeviceIdentity refused = EDeviceIdentity::Refused;
+    return m_identity.compare_exchange_strong(refused, EDeviceIdentity::Unknown) || refused == EDeviceIdentity::Unknown;
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "DTM/Framework/DtmInterfaces.h"
+
+#include <atomic>
+#include <cstdint>
+
+class CCommandQueue;
+class CDTMBase;
+class CDeviceConnection;
+class CDeviceModelBase;
+
+enum class EDeviceIdentity : std::int32_t { Unknown = 0, Confirmed = 1, Refused = 2 };
+
+// Keeps the DTM from using a device that it is not made for. Checks on the device's thread; the answers may be asked for
+// and forgotten on any.
+class CDeviceIdentity {
+public:
+    // None is owned.
+    CDeviceIdentity(
+        CDTMBase& dtm, CDeviceModelBase& model, CDeviceConnection& connection, const CCommandQueue& requests)
+        : m_dtm(dtm)
+        , m_model(model)
+        , m_connection(connection)
+        , m_requests(requests)
+    {
+    }
+
+    // Asks the device and tells the online control; the user hears of the wrong device, and of the right one if wanted.
+    // The wrong one is disconnected.
+    bool Check(bool tellsSuccess);
+    // Before the device is used: checks it unless that was done, and reads what the online data set lacks. False when
+    // the device must not be used.
+    bool Ensure();
+    EDeviceIdentity Get() const { return m_identity; }
+    void Forget() { m_identity = EDeviceIdentity::Unknown; }
+    // A refusal is forgotten by asking, so that the next user interface checks the device anew.
+    bool IsCheckNeeded();
+
+private:
+    void ShowMessage(std::int32_t messageType, const OLECHAR* textKey);
+
+    CDTMBase& m_dtm;
+    CDeviceModelBase& m_model;
+    CDeviceConnection& m_connection;
+    const CCommandQueue& m_requests;
+    std::atomic<EDeviceIdentity> m_identity = EDeviceIdentity::Unknown;
+};

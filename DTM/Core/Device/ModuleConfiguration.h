@@ -1,0 +1,58 @@
+#pragma once
+
+#include "DTM/Framework/Channel/ChannelCallback.h"
+#include "DTM/Framework/DataSet/StringObject.h"
+#include "DeviceModel/Profibus/Gsd/GsdExtractor.h"
+
+class CBrandingManager;
+class CDTMBase;
+class CDeviceType;
+class CMasterSlaveBusInfo;
+class CProfibusDeviceModel;
+class CProfibusExportService;
+
+// Which modules the device has in its cyclic exchange: keeps the choice of the export service, what the data set stores
+// of it and what the bus master gets to know in line. The frame's thread.
+class CModuleConfiguration final : public CChannelCallbackBase {
+public:
+    // None is owned. The stored text is a DPV0Configuration document, or empty.
+    CModuleConfiguration(
+        CDTMBase& dtm, CProfibusDeviceModel& model, CMasterSlaveBusInfo& busInformation, CStringObject& stored)
+        : m_dtm(dtm)
+        , m_model(model)
+        , m_busInformation(busInformation)
+        , m_stored(stored)
+    {
+    }
+
+    // Takes over what the device's GSD file offers, with its own choice.
+    void SetUp(const CGsdExtractor& gsd);
+    // Puts what the data set holds into force, and makes the channels.
+    void Restore();
+    // Before the data set is stored.
+    void Store();
+
+    _bstr_t Get() const;
+    // False when it is refused, or when not all of its channels could be made. Failures are thrown.
+    bool Set(const _bstr_t& configuration);
+    _bstr_t GetSelectionLayout(const _bstr_t& configuration) const;
+    // What the frame gives back of the bus master's part.
+    bool SetBusMasterPart(const _bstr_t& text);
+    void FillParameters(const IXMLDOMNodePtr& document) const;
+    void RemoveChannels();
+
+    // Tells the control that chooses the modules whether it may.
+    bool Callback_SetChannelParameters(
+        const _bstr_t& channelId, const _bstr_t& protocolId, const _bstr_t& document) override;
+
+private:
+    CProfibusExportService& GetService() const;
+    bool IsStored(const _bstr_t& configuration) const;
+    bool IsOtherChannelProtected(const _bstr_t& channelId) const;
+    void LogChange();
+
+    CDTMBase& m_dtm;
+    CProfibusDeviceModel& m_model;
+    CMasterSlaveBusInfo& m_busInformation;
+    CStringObject& m_stored;
+};

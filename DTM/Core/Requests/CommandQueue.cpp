@@ -1,0 +1,54 @@
+#include "DTM/Core/Requests/CommandQueue.h"
+
+#include <cstdint>
+#include <utility>
+
+constexpr std::uint32_t LongestCancel = 100; // milliseconds
+
+void CCommandQueue::Start()
+{
+    if (m_isShutDown)
+        return;
+    m_requests.Start([this](CommandRequest& request) {
+        const CommandRequest own = std::move(request); // ends here, where it may use the queue
+        m_isAskingUser = own.asksUser;
+        LogFailureOf({}, HERE, own.run);
+        m_isAskingUser = false;
+    });
+}
+
+bool CCommandQueue::Push(CommandRequest request)
+{
+    if (m_isStopping)
+        return false;
+    if (!request.isUrgent)
+        return m_requests.PushBack(std::move(request));
+    return m_requests.PushBehind(std::move(request), [](const CommandRequest& waiting) { return waiting.isUrgent; });
+}
+
+void CCommandQueue::Remove(ECommand kind, const std::optional<_bstr_t>& context)
+{
+    m_requests.RemoveIf([&](const CommandRequest& request) {
+        return request.kind == kind && (!context || request.context == *context);
+    });
+}
+
+void CCommandQueue::Stop(std::function<void()> last, const std::function<void()>& cancel, bool pumpMessages)
+{
+    m_isStopping = true;
+    m_requests.RemoveIf([](const CommandRequest&) { return true; });
+    Platform::Event isIdle { Platform::EReset::Manual };
+    if (m_requests.PushBack({ .run = [&isIdle] { isIdle.Set(); } })) {
+        // A request that is just beginning cannot be cancelled yet.
+        Platform::Waitable* const idle = &isIdle;
+        const auto isBusy = [&](std::uint32_t milliseconds) {
+            return pumpMessages ? !WaitForSingleObjectWithMessageLoop(isIdle, milliseconds)
+                                : Platform::WaitAndServeCalls({ &idle, 1 }, milliseconds) == Platform::WaitTimeout;
+        };
+        while (isBusy(0) && (cancel(), isBusy(LongestCancel))) { }
+        if (last)
+            m_requests.PushBack({ .run = std::move(last) });
+    }
+    m_requests.Stop(pumpMessages);
+    m_isStopping = false;
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "DTM/Foundation/AtScopeEnd.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Threads/WorkerQueue.h"
+#include "Platform/Text/Bstr.h"
+
+#include <atomic>
+#include <cstddef>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <utility>
+
+enum class ECommand { Read, Write, Other };
+
+// Work for the device's thread. One that is dropped is destroyed without having run: what it holds tells whoever waits.
+struct CommandRequest {
+    std::function<void()> run; // a failure is logged
+    ECommand kind = ECommand::Other;
+    _bstr_t context = {}; // of a read or write: who may take it back
+    bool isUrgent = false;
+    bool asksUser = false; // through a page in a user interface, which must be able to answer
+};
+
+// Runs when the last copy goes: a dropped request that holds one ends like one that was carried out.
+template <class Function> std::shared_ptr<void> MakeRequestEnd(Function function)
+{
+    const auto end = [function = std::move(function)] { LogFailureOf({}, HERE, function); };
+    return std::make_shared<CAtScopeEnd<decltype(end)>>(end);
+}
+
+// Everything that uses the device or takes long, one request after another on one thread. Urgent requests go first, in
+// their order. Any thread may use it.
+class CCommandQueue {
+public:
+    // Also after a Stop, but not once the queue is shut down.
+    void Start();
+    // False when the queue is not running: the request is dropped.
+    bool Push(CommandRequest request);
+    // The device's thread waits for the user, or may do so next.
+    bool IsAskingUser() const { return m_isAskingUser; }
+    std::size_t GetCount() const { return m_requests.GetCount(); }
+    // Drops those of the kind; of one context, or of all.
+    void Remove(ECommand kind, const std::optional<_bstr_t>& context = {});
+
+    // Takes nothing more, drops what waits, and ends the thread after the last request. The request under way is
+    // cancelled by a function that is called, on this thread, until it has ended. Calls into this thread are served
+    // meanwhile, its messages on demand.
+    void Stop(std::function<void()> last, const std::function<void()>& cancel, bool pumpMessages);
+    bool IsStopping() const { return m_isStopping; }
+    // A queue that is shut down cannot be started.
+    void SetShutDown(bool isShutDown) { m_isShutDown = isShutDown; }
+    bool IsShutDown() const { return m_isShutDown; }
+
+private:
+    std::atomic<bool> m_isAskingUser = false;
+    std::atomic<bool> m_isStopping = false;
+    std::atomic<bool> m_isShutDown = false;
+    Threading::CWorkerQueue<CommandRequest> m_requests; // last: its thread ends first
+};

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "Platform/Text/Bstr.h"
+
+#include <atomic>
+#include <cstdint>
+#include <optional>
+
+class CCommandQueue;
+class CDTMBase;
+class CDeviceIdentity;
+class CMasterSlaveBusInfo;
+class CProfibusDeviceModel;
+class ICommunication;
+
+// What a user interface may ask for a data source; the data that goes with it.
+enum class EEditRequest : std::int32_t {
+    ForgetReads = 0, // what was read counts as old
+    CancelConsistencyUpload = 1, // "CancelConsistencyUpload"
+    AcceptEdits = 2,
+    DiscardEdits = 3,
+    Read = 4, // a parameter's number
+    Write = 5, // the same
+    CancelReads = 6,
+    CancelWrites = 7,
+    Print = 8, // a function's number
+    StoreDocumentation = 9, // a UserDocumentation document
+    LogEvent = 11, // the event's text
+    BeginEdit = 12, // the ListOfControls of a view
+    EndEdit = 13 // a parameter's number
+};
+
+// The edit sessions of the DTM's user interfaces: decides on the caller's thread whether a request is taken, and does
+// what is left of it on the device's.
+class CEditSessions {
+public:
+    // None is owned.
+    CEditSessions(CDTMBase& dtm, CProfibusDeviceModel& model, CDeviceIdentity& identity, CCommandQueue& requests,
+        CMasterSlaveBusInfo& busInformation)
+        : m_dtm(dtm)
+        , m_model(model)
+        , m_identity(identity)
+        , m_requests(requests)
+        , m_busInformation(busInformation)
+    {
+    }
+
+    // Whether the request is taken, or not needed. A text that is no number where one is due is thrown.
+    bool Manage(std::int32_t dataSource, EEditRequest request, const _bstr_t& data);
+    // No more requests are taken above while so many wait.
+    void SetLimit(std::uint32_t limit) { m_limit = limit; }
+
+    // Reads and writes of one context can be cancelled together.
+    void RequestRead(std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context, bool isUrgent);
+    void RequestWrite(std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context);
+    // Those of one context, or all.
+    void CancelReads(const std::optional<_bstr_t>& context);
+    void CancelWrites(const std::optional<_bstr_t>& context);
+
+private:
+    bool ManageDevice(std::int32_t dataSource, EEditRequest request, const _bstr_t& data);
+    bool ManageStore(std::int32_t dataSource, EEditRequest request, const _bstr_t& data);
+    bool QueueRead(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent);
+    bool QueueWrite(std::uint32_t parameterId, const _bstr_t& context);
+    // Both false when there is nothing to do around the edit.
+    bool BeginEdit(std::int32_t dataSource, const _bstr_t& controlList);
+    bool EndEdit(std::int32_t dataSource, std::uint32_t parameterId);
+    template <class Action> bool QueueEditAction(std::int32_t dataSource, const OLECHAR* failureKey, Action action);
+
+    void ForgetReads();
+    void AcceptEdits(std::int32_t dataSource);
+    void DiscardEdits(std::int32_t dataSource);
+    void StoreDocumentation(const _bstr_t& document);
+    void LogEvent(const _bstr_t& text);
+    // On the device's thread: whether there is a device, and the right one.
+    bool IsDeviceUsable();
+
+    CDTMBase& m_dtm;
+    CProfibusDeviceModel& m_model;
+    CDeviceIdentity& m_identity;
+    CCommandQueue& m_requests;
+    CMasterSlaveBusInfo& m_busInformation;
+    std::atomic<std::uint32_t> m_limit = 100;
+};
