@@ -144,7 +144,8 @@ void CDTMCoreImpl::CompleteDeviceType(CDeviceType& deviceType) const
                 const _bstr_t value = gsd.GetStringValue(key);
                 return value.empty() ? otherwise : value;
             };
-            deviceType.SetVersionInfo(choose(u"Model_Name", name), choose(u"Vendor_Name", deviceType.GetVerInfo_Vendor()),
+            deviceType.SetVersionInfo(choose(u"Model_Name", name),
+                choose(u"Vendor_Name", deviceType.GetVerInfo_Vendor()),
                 choose(u"Revision", deviceType.GetVerInfo_Version()), deviceType.GetVerInfo_Date(false));
         }
     }
@@ -175,10 +176,10 @@ void CDTMCoreImpl::Callback_InitNew(const CDeviceType& deviceType)
     m_busInformation.SetBusAddress(1);
     m_device.reset();
     m_requests.SetShutDown(false);
-    m_device = std::make_unique<SCoreDevice>(SCoreDevice::SEnvironment { *this, m_branding, m_connection, m_requests,
-                                                 m_busInformation, m_dpv0Configuration,
-                                                 m_settings.cyclicReadingInterval },
-        name);
+    m_device
+        = std::make_unique<SCoreDevice>(SCoreDevice::SEnvironment { *this, m_branding, m_connection, m_requests,
+                                            m_busInformation, m_dpv0Configuration, m_settings.cyclicReadingInterval },
+            name);
     // A data set that was refused in the end, or a former life, has registered everything already.
     if (m_devicePersistence == nullptr)
         Register();
@@ -191,8 +192,8 @@ void CDTMCoreImpl::Register()
     // Their order is that of the stored data set.
     m_devicePersistence = std::make_unique<CDevicePersistence>(*this);
     CPersistenceManager& dataSet = GetPersistenceManager();
-    for (IPersistence* object :
-        std::initializer_list<IPersistence*> { &m_tag, &m_busInformation, &m_dpv0Configuration, m_devicePersistence.get() })
+    for (IPersistence* object : std::initializer_list<IPersistence*> {
+             &m_tag, &m_busInformation, &m_dpv0Configuration, m_devicePersistence.get() })
         dataSet.RegisterPersistence(object);
 
     CStateTracker& tracker = GetStateMachine().GetTracker();
@@ -232,10 +233,12 @@ bool CDTMCoreImpl::Callback_InvokeFunctionRequest(
     const auto isChecked = std::make_shared<bool>(false);
     const auto end = MakeRequestEnd([this, invokeId, isChecked] { SignalFunctionFinished(invokeId, *isChecked); });
     isHandled = true;
-    return m_requests.Push({ .run = [this, isChecked, end] {
-        GetDevice().identity.Check(true);
-        *isChecked = true;
-    }, .isUrgent = true });
+    return m_requests.Push({ .run =
+                                 [this, isChecked, end] {
+                                     GetDevice().identity.Check(true);
+                                     *isChecked = true;
+                                 },
+        .isUrgent = true });
 }
 
 void CDTMCoreImpl::Callback_FillParameters(CDTMParameterDocumentImpl& document)

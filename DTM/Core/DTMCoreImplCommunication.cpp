@@ -112,7 +112,8 @@ bool CDTMCoreImpl::Callback_PrepareToRelease()
     m_requests.SetShutDown(true);
     if (m_device == nullptr)
         return true;
-    m_requests.Stop({}, [this] { CancelRunningRequest(); }, true);
+    m_requests.Stop(
+        {}, [this] { CancelRunningRequest(); }, true);
     if (GetState() != EDtmState::NewEnabled)
         m_device->modules.RemoveChannels();
     return true;

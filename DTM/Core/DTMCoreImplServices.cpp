@@ -128,8 +128,7 @@ HRESULT CDTMCoreImpl::_RequestParameterRead(
     });
 }
 
-HRESULT CDTMCoreImpl::_RequestParameterWrite(
-    std::int32_t dataSource, const _bstr_t& context, std::int32_t parameterId)
+HRESULT CDTMCoreImpl::_RequestParameterWrite(std::int32_t dataSource, const _bstr_t& context, std::int32_t parameterId)
 {
     return UseDevice(HERE, [&](SCoreDevice& device) {
         device.editSessions.RequestWrite(dataSource, static_cast<std::uint32_t>(parameterId), context);
@@ -175,9 +174,9 @@ HRESULT CDTMCoreImpl::_StartMethod(const _bstr_t& control, const _bstr_t& method
 {
     return UseDevice(HERE, isQueued, [&](SCoreDevice& device) {
         COperations& operations = *device.model.GetOperations();
-        return m_requests.Push({ .run = [&operations, control, methodName] {
-            operations.RunMethodByName(methodName, control);
-        }, .asksUser = true });
+        return m_requests.Push(
+            { .run = [&operations, control, methodName] { operations.RunMethodByName(methodName, control); },
+                .asksUser = true });
     });
 }
 
@@ -226,8 +225,7 @@ HRESULT CDTMCoreImpl::_GetDPV0Configuration(BSTR* configuration)
 
 HRESULT CDTMCoreImpl::_SetDPV0Configuration(const _bstr_t& configuration, VARIANT_BOOL* isChanged)
 {
-    return UseDevice(
-        HERE, isChanged, [&](SCoreDevice& device) { return device.modules.Set(configuration); });
+    return UseDevice(HERE, isChanged, [&](SCoreDevice& device) { return device.modules.Set(configuration); });
 }
 
 HRESULT CDTMCoreImpl::_GetModuleSelectionLayout(const _bstr_t& configuration, BSTR* layout)

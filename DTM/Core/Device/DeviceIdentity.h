@@ -12,8 +12,8 @@ class CDeviceModelBase;
 
 enum class EDeviceIdentity : std::int32_t { Unknown = 0, Confirmed = 1, Refused = 2 };
 
-// Keeps the DTM from using a device that it is not made for. Checks on the device's thread; the answers may be asked for
-// and forgotten on any.
+// Keeps the DTM from using a device that it is not made for. Checks on the device's thread; the answers may be asked
+// for and forgotten on any.
 class CDeviceIdentity {
 public:
     // None is owned.

@@ -120,8 +120,7 @@ bool CModuleConfiguration::Callback_SetChannelParameters(
     const bool isProtected = CConversions::ToBool(protection);
     // While another channel keeps the modules locked, nothing changes with this one.
     if (isProtected || !IsOtherChannelProtected(channelId))
-        m_dtm.GetUIManager().NotifyControl(
-            ModuleControl, ControlUpdate::ModulesEditable, isProtected ? u"0" : u"1");
+        m_dtm.GetUIManager().NotifyControl(ModuleControl, ControlUpdate::ModulesEditable, isProtected ? u"0" : u"1");
     return true;
 }
 

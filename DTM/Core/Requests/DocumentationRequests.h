@@ -11,8 +11,7 @@ class CDeviceModelBase;
 class CDocumentationRequests {
 public:
     // None is owned.
-    CDocumentationRequests(
-        CDTMBase& dtm, CDeviceModelBase& model, CDeviceIdentity& identity, CCommandQueue& requests)
+    CDocumentationRequests(CDTMBase& dtm, CDeviceModelBase& model, CDeviceIdentity& identity, CCommandQueue& requests)
         : m_dtm(dtm)
         , m_model(model)
         , m_identity(identity)

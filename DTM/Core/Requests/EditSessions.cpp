@@ -43,8 +43,8 @@ bool CEditSessions::Manage(std::int32_t dataSource, EEditRequest request, const 
 {
     m_requests.Start();
     if (m_requests.IsShutDown()) {
-        GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, m_dtm.GetTag(),
-            u"CDTMCoreImpl::_ManageEditSession - shutting down!!!", {}, {});
+        GetLogger().Log(
+            LOG_LEVEL_LIBRARY_TRACE, m_dtm.GetTag(), u"CDTMCoreImpl::_ManageEditSession - shutting down!!!", {}, {});
         return false;
     }
     if (request == EEditRequest::CancelConsistencyUpload && data == u"CancelConsistencyUpload") {
@@ -89,8 +89,7 @@ bool CEditSessions::ManageDevice(std::int32_t dataSource, EEditRequest request, 
         break;
     }
     // Whatever else is asked of the device begins with making sure of it.
-    return m_requests.Push(
-        { .run = [this] { IsDeviceUsable(); }, .isUrgent = request == EEditRequest::ForgetReads });
+    return m_requests.Push({ .run = [this] { IsDeviceUsable(); }, .isUrgent = request == EEditRequest::ForgetReads });
 }
 
 bool CEditSessions::ManageStore(std::int32_t dataSource, EEditRequest request, const _bstr_t& data)
@@ -105,9 +104,9 @@ bool CEditSessions::ManageStore(std::int32_t dataSource, EEditRequest request, c
         return m_requests.Push({ .run = [this, dataSource] { DiscardEdits(dataSource); } });
     case EEditRequest::Print: {
         const std::int32_t functionId = CConversions::ToInt(data, 10);
-        return m_requests.Push({ .run = [this, functionId] {
-            m_model.GetDocumentationService()->RequestPrinting(functionId);
-        }, .isUrgent = true });
+        return m_requests.Push(
+            { .run = [this, functionId] { m_model.GetDocumentationService()->RequestPrinting(functionId); },
+                .isUrgent = true });
     }
     case EEditRequest::StoreDocumentation:
         return m_requests.Push({ .run = [this, data] { StoreDocumentation(data); } });
@@ -209,14 +208,17 @@ bool CEditSessions::QueueEditAction(std::int32_t dataSource, const OLECHAR* fail
         ControlUpdate::EditActionStarted, CMethodPage(u"DTMCOREIMPL_EDITACTION_RUN").GetXML());
     const auto end
         = MakeRequestEnd([this] { m_dtm.GetUIManager().BroadcastNotification(ControlUpdate::EditActionEnded, {}); });
-    return m_requests.Push({ .run = [this, dataSource, failureKey, action, end] {
-        if (!IsOnlineDataSource(dataSource) || !m_dtm.GetStateMachine().IsCommunicationSet())
-            return;
-        if (m_model.GetIdentificationService()->ReadIdentificationData())
-            action();
-        else
-            m_dtm.SignalError(GetLanguageText(failureKey));
-    }, .asksUser = true });
+    return m_requests.Push(
+        { .run =
+                [this, dataSource, failureKey, action, end] {
+                    if (!IsOnlineDataSource(dataSource) || !m_dtm.GetStateMachine().IsCommunicationSet())
+                        return;
+                    if (m_model.GetIdentificationService()->ReadIdentificationData())
+                        action();
+                    else
+                        m_dtm.SignalError(GetLanguageText(failureKey));
+                },
+            .asksUser = true });
 }
 
 void CEditSessions::AcceptEdits(std::int32_t dataSource)
@@ -240,8 +242,7 @@ void CEditSessions::AcceptEdits(std::int32_t dataSource)
     }
     // Before the save, which stores it.
     if (isUserParameters)
-        m_busInformation.SetModuleConfiguration(
-            m_model.GetProfibusExportService()->GetBusMasterConfigurationPart());
+        m_busInformation.SetModuleConfiguration(m_model.GetProfibusExportService()->GetBusMasterConfigurationPart());
     if (!hasChanges)
         return;
     if (isOffline)
@@ -262,8 +263,7 @@ void CEditSessions::DiscardEdits(std::int32_t dataSource)
 
 void CEditSessions::StoreDocumentation(const _bstr_t& document)
 {
-    const IXMLDOMDocument2Ptr documentation
-        = GetXMLLoader().LoadFromString(document, true, GetNullNamespaceManager());
+    const IXMLDOMDocument2Ptr documentation = GetXMLLoader().LoadFromString(document, true, GetNullNamespaceManager());
     const _bstr_t functionId = CXMLUtilities::GetAttributeValue(documentation, u"//UserDocumentation", u"functionId");
     const IXMLDOMNodePtr data = documentation->selectSingleNode(u"//UserDocumentation/DocumentationData");
     if (!functionId.empty() && data)
