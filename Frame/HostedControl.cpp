@@ -18,7 +18,6 @@ HRESULT CHostedControl::Init(BSTR invokeId, IDispatch* dtm, BSTR, VARIANT_BOOL* 
 {
     m_dtm = QueryAs<IDTMBaseServices>(dtm);
     m_invokeId = _bstr_t::FromBstr(invokeId);
-    const _bstr_t progId = u"Frame.HostedControl";
     const HRESULT answer = m_dtm->RegisterActiveXControl(
         progId.GetBSTR(), invokeId, static_cast<IUpdateUI*>(this), VARIANT_TRUE, &m_hasLock);
     *result = m_hasLock;

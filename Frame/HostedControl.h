@@ -14,6 +14,7 @@ _bstr_t AnswerPage(const _bstr_t& page, const _bstr_t& button, const _bstr_t& va
 // A user interface of a DTM, without a face: what the frame and the DTM see of one. On the frame's thread.
 class CHostedControl final : public ComObject<IDtmActiveXControl, IUpdateUI> {
 public:
+    _bstr_t progId = u"Frame.HostedControl"; // under which the DTM gets to know it
     std::vector<std::string> updates; // the DTM's notifications, such as "1 <DTMInfo isCommunicating='1' />"
     std::function<void()> onUpdate; // runs inside each of them
 

@@ -24,8 +24,11 @@ SCoreDevice::SCoreDevice(const SEnvironment& environment, const _bstr_t& deviceT
         { u"Y6OnlineDiagnosisUI_PB.DiagnosisView", u"Y6OnlineObserveUI_PB.ObserveView", u"QuillmarUI.UICtrl" })
         online.AddNotificationTarget(control);
 
-    gsd.Load(environment.branding.GetGSDFilePath(deviceType));
-    modules.SetUp(gsd);
+    // Without its modules the DTM can still do everything else.
+    LogFailureOf(environment.dtm.GetTag(), HERE, [&] {
+        gsd.Load(environment.branding.GetGSDFilePath(deviceType));
+        modules.SetUp(gsd);
+    });
 
     const struct {
         std::int32_t functionId;

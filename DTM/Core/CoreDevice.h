@@ -6,7 +6,7 @@
 #include "DTM/Core/Requests/DocumentationRequests.h"
 #include "DTM/Core/Requests/EditSessions.h"
 #include "DTM/Core/Requests/Transfers.h"
-#include "DTMSpecific/Y6DeviceModel/ProfibusY6DeviceModel.h"
+#include "DTMSpecific/Y6DeviceModel.h"
 
 // The parts of the DTM that work on one device model, from the choice of its device type on.
 struct SCoreDevice {

@@ -243,7 +243,7 @@ bool CDTMCoreImpl::Callback_InvokeFunctionRequest(
 
 void CDTMCoreImpl::Callback_FillParameters(CDTMParameterDocumentImpl& document)
 {
-    GetDevice().modules.FillParameters(document.GetDocument());
+    LogFailureOf(GetLogTag(), HERE, [&] { GetDevice().modules.FillParameters(document.GetDocument()); });
     GetDevice().model.GetExportService()->ExportVariables(document);
     document.SetBusInformation(m_busInformation);
 }

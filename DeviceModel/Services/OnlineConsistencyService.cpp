@@ -8,6 +8,12 @@
 #include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/CommunicationOptimizer.h"
 
+void COnlineConsistencyService::Invalidate()
+{
+    m_isCanceled = false;
+    m_isConsistent = false;
+}
+
 void COnlineConsistencyService::Cancel()
 {
     m_isCanceled = true;

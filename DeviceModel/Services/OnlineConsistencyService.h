@@ -20,7 +20,7 @@ public:
     // True when every parameter was read. Reports its progress to the frame and to the controls; never throws.
     virtual bool CreateConsistentOnlineDataSet() = 0;
     virtual bool IsConsistent() const = 0;
-    virtual void Invalidate() = 0;
+    virtual void Invalidate() = 0; // for a new connection: an earlier cancel is over too
     virtual void SetConsistent() = 0;
     // Ends the run before its next parameter; without a run, the next one.
     virtual void Cancel() = 0;
@@ -42,7 +42,7 @@ public:
 
     bool CreateConsistentOnlineDataSet() override;
     bool IsConsistent() const override { return m_isConsistent; }
-    void Invalidate() override { m_isConsistent = false; }
+    void Invalidate() override;
     void SetConsistent() override { m_isConsistent = true; }
     void Cancel() override;
     EConsistencyMode GetMode() const override { return m_mode; }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Framework/Channel/ChannelCallback.h"
+#include "DTM/Communication/Channel/ChannelCallback.h"
 #include "DTM/Framework/DataSet/StringObject.h"
 #include "DeviceModel/Profibus/Gsd/GsdExtractor.h"
 
