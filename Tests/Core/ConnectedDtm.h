@@ -16,9 +16,8 @@ protected:
     {
         ASSERT_TRUE(dtm.Open(CRegisteredDtm::ProgId));
         control->progId = u"Y6OnlineParameterization.UICtrl";
-        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
-            return control->Init(nullptr, dtm.As<IDispatch>().Get(), nullptr, answer);
-        }));
+        ASSERT_TRUE(IsAccepted(
+            [&](VARIANT_BOOL* answer) { return control->Init(nullptr, dtm.As<IDispatch>().Get(), nullptr, answer); }));
         ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
         frame->TakeCalls();
     }
@@ -83,12 +82,34 @@ protected:
     {
         return std::ranges::count(control->updates, text) + std::ranges::count(frame->calls, text);
     }
+    std::ptrdiff_t CountAll(const std::vector<std::string>& texts) const
+    {
+        std::ptrdiff_t count = 0;
+        for (const std::string& text : texts)
+            count += Count(text);
+        return count;
+    }
+    static _bstr_t MakeFunctionCall(const _bstr_t& functionId)
+    {
+        return u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' xmlns:func='x-schema:DTMFunctionsSchema.xml'>"
+               u"<FDTFunctionCall func:functionId='"
+            + functionId + u"'/></FDT>";
+    }
+    // As function 7 of the frame.
+    bool Identify() const
+    {
+        const _bstr_t id = u"7";
+        const _bstr_t call = MakeFunctionCall(u"12");
+        return IsAccepted(
+            [&](VARIANT_BOOL* answer) { return dtm->InvokeFunctionRequest(id.GetBSTR(), call.GetBSTR(), answer); });
+    }
     // Everything that was requested so far has been done.
     bool Finish() const
     {
         control->updates.clear();
         return Manage(Online, 11, u"Finish") && ServeUntil([&] {
-            return std::ranges::any_of(frame->calls, [](const std::string& call) { return call.contains("Finish"); });
+            return std::ranges::any_of(
+                frame->calls, [](const std::string& call) { return call.find("Finish") != call.npos; });
         });
     }
     void SetFault(const std::string& request, EBusFault fault) const

@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 using testing::AllOf;
 using testing::HasSubstr;
 
@@ -101,7 +103,10 @@ TEST_F(DTMCoreTest, CanStartAnewAfterARefusedDataSet)
     EXPECT_TRUE(SetTag(dtm.As<IDtmParameter>(), u"FV-7"));
     Bytes stored = ReadAll(dtm.Save());
     EXPECT_TRUE(dtm.Release());
-    stored[stored.size() - 6] = 'x'; // the end of the bus information, in front of an empty text
+    const Bytes element = { '<', 0, 'M', 0, 'a', 0, 's', 0 }; // in the bus information
+    const auto damaged = std::ranges::search(stored, element).begin();
+    ASSERT_NE(damaged, stored.end());
+    *damaged = 'x';
 
     ASSERT_TRUE(dtm.Create(CRegisteredDtm::ProgId));
     EXPECT_FALSE(dtm.Load(Platform::CreateMemoryStream(stored.data(), stored.size())));
@@ -119,7 +124,7 @@ TEST_F(DTMCoreTest, OffersWhatItCanDoWithoutTheDevice)
     EXPECT_THAT(ReadText([&](BSTR* text) { return dtm->GetFunctions(phase.GetBSTR(), text); }).ToUtf8(),
         AllOf(HasSubstr("fdtOfflineParameterize"), HasSubstr("fdtOnlineParameterize")));
 
-    // Nothing may look as if the device had been reached.
+    // Nothing may look as if the device could be reached.
     EXPECT_FALSE(dtm.SetCommunication(nullptr));
     EXPECT_FALSE(IsAccepted(
         [&](VARIANT_BOOL* answer) { return dtm.As<IDtmOnlineParameter>()->UploadRequest(nullptr, nullptr, answer); }));
