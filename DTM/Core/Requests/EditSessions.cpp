@@ -3,6 +3,7 @@
 #include "DTM/Communication/Profibus/BusInformation.h"
 #include "DTM/Core/Device/DeviceIdentity.h"
 #include "DTM/Core/Requests/CommandQueue.h"
+#include "DTM/Documents/AuditTrailEvent.h"
 #include "DTM/Foundation/Failures/Logger.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Text/FdtEnumerations.h"
@@ -276,6 +277,8 @@ void CEditSessions::LogEvent(const _bstr_t& text)
     IAuditService& audit = *m_model.GetAuditService();
     if (!audit.StartTransaction())
         return;
-    audit.LogStandardEvent(text);
+    CAuditTrailEvent event;
+    event.InitFunctionEvent(text);
+    audit.LogStandardEvent(event.GetXML());
     audit.StopTransaction();
 }
