@@ -4,6 +4,7 @@
 
 #include <QFontMetrics>
 #include <QStringList>
+#include <QTextDocument>
 #include <QWidget>
 
 namespace {
