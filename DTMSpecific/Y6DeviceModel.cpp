@@ -1,17 +1,7 @@
 #include "DTMSpecific/Y6DeviceModel.h"
 
 #include "DTMSpecific/Methods/MethodInitializer.h"
-#include "DeviceModel/Common/Initializers.h"
-
-namespace {
-
-// Until the tables of the device are here.
-class CNoParameters final : public IInitializer {
-public:
-    void Initialize() override { }
-};
-
-}
+#include "DTMSpecific/Parameters/ParameterInitializer.h"
 
 void CProfibusY6DeviceModel::Callback_CreateUpDownLoadServices(const CUpDownLoadEnvironment& environment)
 {
@@ -19,9 +9,9 @@ void CProfibusY6DeviceModel::Callback_CreateUpDownLoadServices(const CUpDownLoad
 }
 
 std::unique_ptr<IInitializer> CProfibusY6DeviceModel::CreateParameterInitializer(
-    IVirtualMemory&, ICommonServices*, IOperations*)
+    IVirtualMemory& store, ICommonServices* commonServices, IOperations* operations)
 {
-    return std::make_unique<CNoParameters>();
+    return std::make_unique<CParameterInitializer>(store, commonServices, operations);
 }
 
 void CProfibusY6DeviceModel::AddCommands(CCommandAssembler&, CCommandSelector&, CProfibusBlockStore&) { }

@@ -5,11 +5,11 @@
 
 namespace {
 
-std::shared_ptr<const CNumericOptions> MakeOptions(const OLECHAR* displayFormat)
+CSharedUntilChanged<CNumericOptions> MakeOptions(const OLECHAR* displayFormat)
 {
-    auto options = std::make_shared<CNumericOptions>();
-    options->displayFormat = displayFormat;
-    return options;
+    CNumericOptions options;
+    options.displayFormat = displayFormat;
+    return CSharedUntilChanged(options);
 }
 
 }

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <span>
 #include <vector>
 
@@ -114,6 +115,13 @@ private:
     IVirtualMemory& m_store;
     const std::vector<std::uint32_t> m_identifiers;
 };
+
+// Against the other threads that read and write values of the store or what its updaters change.
+inline std::unique_lock<Platform::CriticalSection> LockValues(const IVirtualMemory& store)
+{
+    Platform::CriticalSection* lock = store.GetLock();
+    return lock != nullptr ? std::unique_lock(*lock) : std::unique_lock<Platform::CriticalSection>();
+}
 
 constexpr std::uint32_t OfflineStoreId = 1;
 constexpr std::uint32_t OnlineStoreId = 2;

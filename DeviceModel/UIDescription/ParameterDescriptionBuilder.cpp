@@ -16,18 +16,9 @@
 #include "DeviceModel/Parameters/Types/StringParameter.h"
 #include "DeviceModel/UIDescription/LayoutDescriptionWriter.h"
 
-#include <mutex>
-
 namespace {
 
 _bstr_t ToFlag(bool value) { return CConversions::ToString(value); }
-
-// The worker thread may be taking over values from the device.
-std::unique_lock<Platform::CriticalSection> LockValues(const IVirtualMemory& store)
-{
-    Platform::CriticalSection* lock = store.GetLock();
-    return lock != nullptr ? std::unique_lock(*lock) : std::unique_lock<Platform::CriticalSection>();
-}
 
 _bstr_t GetOptionalText(const _bstr_t& key) { return key.empty() ? key : GetLanguageText(key); }
 

@@ -30,8 +30,8 @@ struct SDescription {
     _bstr_t name;
     _bstr_t label;
     _bstr_t help;
-    std::shared_ptr<const CNumericOptions> options;
-    std::shared_ptr<const CPossibleEnumValues> values;
+    CSharedUntilChanged<CNumericOptions> options;
+    CSharedUntilChanged<CPossibleEnumValues> values;
 };
 
 std::vector<SDescription> MakeDescriptions()
@@ -41,17 +41,17 @@ std::vector<SDescription> MakeDescriptions()
         for (std::uint32_t i = 0; i < kind.count; ++i) {
             const std::u16string name = u"parameter_" + std::u16string(1 + i % 26, u'x');
             SDescription description { std::uint32_t(descriptions.size()) + 4, kind.type, name, name + u"_Label",
-                name + u"_Help", nullptr, nullptr };
+                name + u"_Help", {}, {} };
             if (IsNumberType(kind.type)) {
-                auto options = std::make_shared<CNumericOptions>();
-                options->displayFormat = kind.type == EFloat ? u"" : kind.type <= EUInt32 ? u"%u" : u"%d";
-                options->ranges = { { 0, 100 } };
-                description.options = options;
+                CNumericOptions options;
+                options.displayFormat = kind.type == EFloat ? u"" : kind.type <= EUInt32 ? u"%u" : u"%d";
+                options.ranges = { { 0, 100 } };
+                description.options = CSharedUntilChanged(options);
             } else if (IsEnumType(kind.type) || IsBitEnumType(kind.type)) {
-                auto values = std::make_shared<CPossibleEnumValues>();
+                CPossibleEnumValues values;
                 for (std::uint32_t value = 0; value < 8; ++value)
-                    values->push_back({ value, name + char16_t('0' + value), {} });
-                description.values = values;
+                    values.push_back({ value, name + char16_t('0' + value), {} });
+                description.values = CSharedUntilChanged(values);
             }
             descriptions.push_back(std::move(description));
         }

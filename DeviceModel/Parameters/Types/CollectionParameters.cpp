@@ -34,14 +34,14 @@ CParameterBase* Follow(const IVirtualMemory& store, CParameterBase* parameter, c
 void CStandardCollectionParameter::AddMember(
     std::int32_t key, std::uint32_t parameterId, const _bstr_t& label, const _bstr_t& help)
 {
-    if (!m_members.try_emplace(key, SMember { parameterId, label, help, ReferenceToParameter, {} }).second)
+    if (!m_members.Change().try_emplace(key, SMember { parameterId, label, help, ReferenceToParameter, {} }).second)
         ThrowText(u"COLLECTION_DUPLICATE_PARAMETER");
 }
 
 CParameterBase* CStandardCollectionParameter::GetMember(std::int32_t key) const
 {
-    const auto found = m_members.find(key);
-    if (found == m_members.end())
+    const auto found = m_members->find(key);
+    if (found == m_members->end())
         ThrowText(u"COLLECTION_PARAMETER_NOT_FOUND");
     return Follow(GetStore(), GetStore().GetParameter(found->second.parameterId), found->second);
 }

@@ -2,6 +2,7 @@
 
 #include "DeviceModel/Parameters/ParameterBase.h"
 #include "DeviceModel/Parameters/Types/ParameterReference.h"
+#include "DeviceModel/Parameters/Types/SharedUntilChanged.h"
 
 #include <cstddef>
 #include <map>
@@ -25,6 +26,8 @@ struct SMember {
 // Groups parameters of its store under keys. Has no value.
 class CStandardCollectionParameter final : public CParameterBase {
 public:
+    using Members = std::map<std::int32_t, SMember>;
+
     CStandardCollectionParameter(IVirtualMemory& store, std::uint32_t identifier, const _bstr_t& name)
         : CParameterBase(EParameterKind::StandardCollection, store, identifier, name)
     {
@@ -32,15 +35,17 @@ public:
 
     // A key that is taken is thrown. The parameter need not exist yet.
     void AddMember(std::int32_t key, std::uint32_t parameterId, const _bstr_t& label, const _bstr_t& help);
-    std::size_t GetMemberCount() const { return m_members.size(); }
-    const std::map<std::int32_t, SMember>& GetMembers() const { return m_members; }
+    // Shares the members with the same collection of other stores until one of them is changed.
+    void SetMembers(const CSharedUntilChanged<Members>& members) { m_members = members; }
+    std::size_t GetMemberCount() const { return GetMembers().size(); }
+    const Members& GetMembers() const { return *m_members; }
     // Null when the store lacks the parameter; an unknown key is thrown.
     CParameterBase* GetMember(std::int32_t key) const;
     // The bytes of a member that is a single value; anything else is thrown.
     std::span<const std::uint8_t> GetMemberData(std::int32_t key) const;
 
 private:
-    std::map<std::int32_t, SMember> m_members;
+    CSharedUntilChanged<Members> m_members;
 };
 
 struct SArrayElement : SMember {

@@ -22,12 +22,6 @@ void CListedValueParameter::AddPossibleValue(std::uint32_t value, const _bstr_t&
     m_values.Change().push_back({ value, label, help });
 }
 
-const CPossibleEnumValues& CListedValueParameter::GetPossibleValues() const
-{
-    static const CPossibleEnumValues none;
-    return m_values ? *m_values : none;
-}
-
 const CPossibleEnumValue* CListedValueParameter::FindPossibleValue(std::uint32_t value) const
 {
     const auto& values = GetPossibleValues();

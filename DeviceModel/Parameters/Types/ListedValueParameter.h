@@ -4,7 +4,6 @@
 #include "DeviceModel/Parameters/Types/SharedUntilChanged.h"
 
 #include <cstddef>
-#include <memory>
 #include <optional>
 #include <vector>
 
@@ -26,9 +25,9 @@ public:
     // In the order of adding; a value may occur more than once, the first one counts.
     void AddPossibleValue(std::uint32_t value, const _bstr_t& label, const _bstr_t& help);
     // Shares the list with other parameters until one of them is changed.
-    void SetPossibleValues(std::shared_ptr<const CPossibleEnumValues> values) { m_values.Share(std::move(values)); }
-    void ClearPossibleValues() { m_values.Share(nullptr); }
-    const CPossibleEnumValues& GetPossibleValues() const;
+    void SetPossibleValues(const CSharedUntilChanged<CPossibleEnumValues>& values) { m_values = values; }
+    void ClearPossibleValues() { m_values = {}; }
+    const CPossibleEnumValues& GetPossibleValues() const { return *m_values; }
     std::size_t GetPossibleValueCount() const { return GetPossibleValues().size(); }
     // False past the end.
     bool GetPossibleValueAt(std::size_t position, std::uint32_t& value) const;

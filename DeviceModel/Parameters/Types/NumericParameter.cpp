@@ -54,18 +54,6 @@ CNumericParameter::CNumericParameter(
 {
 }
 
-const CNumericOptions& CNumericParameter::GetOptions() const
-{
-    static const CNumericOptions none;
-    return m_options ? *m_options : none;
-}
-
-void CNumericParameter::SetOptions(std::shared_ptr<const CNumericOptions> options)
-{
-    m_options.Share(std::move(options));
-    NotifyAttributeChanged();
-}
-
 void CNumericParameter::AddRange(double minimum, double maximum)
 {
     m_options.Change().ranges.push_back({ minimum, maximum });

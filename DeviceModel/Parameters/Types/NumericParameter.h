@@ -4,7 +4,6 @@
 #include "DeviceModel/Parameters/Types/SharedUntilChanged.h"
 
 #include <limits>
-#include <memory>
 #include <span>
 #include <vector>
 
@@ -31,9 +30,9 @@ class CNumericParameter final : public CPrimitiveParameter {
 public:
     CNumericParameter(IVirtualMemory& store, std::uint32_t identifier, const _bstr_t& name, EValueType type);
 
-    const CNumericOptions& GetOptions() const;
+    const CNumericOptions& GetOptions() const { return *m_options; }
     // Shares the options with the same parameter of other stores until one of them is changed.
-    void SetOptions(std::shared_ptr<const CNumericOptions> options);
+    void SetOptions(const CSharedUntilChanged<CNumericOptions>& options) { SetAttribute(m_options, options); }
 
     void AddRange(double minimum, double maximum);
     void SetRange(std::vector<CNumericRange> ranges);

@@ -1,32 +1,59 @@
 #pragma once
 
-#include <memory>
+#include <atomic>
+#include <cstdint>
 #include <utility>
 
-// A description that many owners may share: the first change gives its owner a copy of its own.
+// A description that many owners share by copying it: the first change gives its owner one of its own. As small as a
+// pointer, because a project holds hundreds of thousands of them.
 template <class Description> class CSharedUntilChanged {
 public:
-    const Description& operator*() const { return *m_description; }
-    const Description* operator->() const { return m_description.get(); }
-    explicit operator bool() const { return m_description != nullptr; }
-
-    void Share(std::shared_ptr<const Description> description)
+    CSharedUntilChanged() = default;
+    explicit CSharedUntilChanged(Description description)
+        : m_shared(new SShared { std::move(description) })
     {
-        m_description = std::move(description);
-        m_own = nullptr;
     }
+    CSharedUntilChanged(const CSharedUntilChanged& other) noexcept
+        : m_shared(other.m_shared)
+    {
+        if (m_shared != nullptr)
+            ++m_shared->holders;
+    }
+    CSharedUntilChanged(CSharedUntilChanged&& other) noexcept
+        : m_shared(std::exchange(other.m_shared, nullptr))
+    {
+    }
+    ~CSharedUntilChanged()
+    {
+        if (m_shared != nullptr && --m_shared->holders == 0)
+            delete m_shared;
+    }
+    CSharedUntilChanged& operator=(CSharedUntilChanged other) noexcept
+    {
+        std::swap(m_shared, other.m_shared);
+        return *this;
+    }
+
+    // An empty one when none was set.
+    const Description& operator*() const
+    {
+        static const Description none {};
+        return m_shared != nullptr ? m_shared->description : none;
+    }
+    const Description* operator->() const { return &**this; }
 
     Description& Change()
     {
-        if (m_own == nullptr) {
-            auto own = m_description ? std::make_shared<Description>(*m_description) : std::make_shared<Description>();
-            m_own = own.get();
-            m_description = std::move(own);
-        }
-        return *m_own;
+        if (m_shared == nullptr || m_shared->holders != 1)
+            *this = CSharedUntilChanged(**this);
+        return m_shared->description;
     }
 
 private:
-    std::shared_ptr<const Description> m_description;
-    Description* m_own = nullptr; // the same one, when nobody else can hold it
+    struct SShared {
+        Description description;
+        std::atomic<std::uint32_t> holders = 1;
+    };
+
+    SShared* m_shared = nullptr;
 };

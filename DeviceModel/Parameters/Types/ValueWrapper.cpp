@@ -92,6 +92,12 @@ constexpr std::uint32_t DaysSize = 2;
 
 }
 
+SValueLimits GetValueLimits(EValueType type)
+{
+    const SValueForm& form = FindForm(type);
+    return { form.minimum, form.maximum };
+}
+
 CValueWrapper::CValueWrapper(IVirtualMemory& store, std::uint32_t parameterId, EValueType type, std::uint32_t size)
     : m_store(store)
     , m_form(FindForm(type))

@@ -10,6 +10,13 @@ class CBinaryBuffer;
 class IVirtualMemory;
 struct SValueForm;
 
+// What a number of the type can hold; enumerations are numbers here.
+struct SValueLimits {
+    double minimum;
+    double maximum;
+};
+SValueLimits GetValueLimits(EValueType type);
+
 // Reads and writes one value at its place in the buffers of a store: the working copy while there is one, else the
 // committed values. A setter that changes the value reports it to the store. An operation that does not fit the
 // value's type throws, and so does every access to a value that the buffer does not hold whole.

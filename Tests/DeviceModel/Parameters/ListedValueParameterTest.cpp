@@ -83,7 +83,7 @@ TEST_F(ListedValueParameter, AcceptsAllBitsOfABitEnumeration)
 // The two stores of a device share the lists of its description; an updater changes one of them.
 TEST_F(ListedValueParameter, SharesItsListUntilItChanges)
 {
-    const auto values = std::make_shared<const CPossibleEnumValues>(CPossibleEnumValues { { 8, u"auto", {} } });
+    const CSharedUntilChanged values(CPossibleEnumValues { { 8, u"auto", {} } });
     CEnumParameter* first = factory.CreateEnumParameter(4, {}, EEnum8);
     CEnumParameter* second = factory.CreateEnumParameter(5, {}, EEnum8);
     first->SetPossibleValues(values);

@@ -161,8 +161,8 @@ TEST_F(NumericParameter, KeepsTheLimitsOfAFloatValid)
 
 TEST_F(NumericParameter, SharesOptionsUntilTheyChange)
 {
-    auto options = std::make_shared<CNumericOptions>();
-    options->ranges = { { 0, 10 } };
+    CSharedUntilChanged<CNumericOptions> options;
+    options.Change().ranges = { { 0, 10 } };
     CNumericParameter* first = factory.CreateNumericParameter(4, {}, EUInt8);
     CNumericParameter* second = factory.CreateNumericParameter(5, {}, EUInt8);
     first->SetOptions(options);

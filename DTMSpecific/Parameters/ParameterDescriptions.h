@@ -1,0 +1,25 @@
+#pragma once
+
+#include "DTMSpecific/Parameters/Tables/ParameterTables.h"
+#include "DeviceModel/Parameters/Types/ListedValueParameter.h"
+#include "DeviceModel/Parameters/Types/NumericParameter.h"
+
+#include <vector>
+
+// A parameter with all that it shares with the same one of other stores and devices.
+struct SParameterDescription {
+    std::uint32_t id;
+    EValueType type;
+    const SParameterDetails* details;
+    _bstr_t name;
+    _bstr_t label;
+    _bstr_t help;
+    _bstr_t unit;
+    CSharedUntilChanged<CNumericOptions> options; // of numbers
+    CSharedUntilChanged<CPossibleEnumValues> values; // of enumerations and bit enumerations
+};
+
+// The process has them once, by number: in this order the values lie in each store.
+const std::vector<SParameterDescription>& GetParameterDescriptions();
+
+CSharedUntilChanged<CPossibleEnumValues> MakePossibleValues(PossibleValues values, const _bstr_t& parameterName = {});
