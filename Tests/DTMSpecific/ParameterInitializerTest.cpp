@@ -1,4 +1,4 @@
-#include "DTMSpecific/Methods/MethodIds.h"
+#include "DTM/Foundation/Paths.h"
 #include "DTMSpecific/Parameters/ParameterDescriptions.h"
 #include "Tests/CapturedLog.h"
 #include "Tests/DTMSpecific/ParameterStoreFixture.h"
@@ -6,7 +6,6 @@
 #include <gmock/gmock.h>
 
 #include <map>
-#include <numeric>
 #include <set>
 
 using namespace ParameterId;
@@ -155,6 +154,30 @@ TEST_F(ParameterInitializer, ReportsAttributesOnlyAfterIt)
         Get(description.id).SetLabel(u"other");
     EXPECT_EQ(services.TakeNotifications().size(), 812U);
     EXPECT_EQ(services.names.GetIDForName(u"__test_results_62"), 324U);
+}
+
+TEST_F(ParameterInitializer, HasAllItsTexts)
+{
+    CLanguageSupportImpl texts;
+    texts.SetLanguageFromFile(MakeAbsolutePath(u"NLS\\Language.xml"), u"1031", false);
+    std::set<std::string> missing;
+    const auto check = [&](const _bstr_t& key) {
+        if (!key.empty() && !texts.HasText(key))
+            missing.insert(key.ToUtf8());
+    };
+    for (const SParameterDescription& description : GetParameterDescriptions()) {
+        for (const _bstr_t& key : { description.label, description.help, description.unit })
+            check(key);
+        for (const CPossibleEnumValue& value : *description.values) {
+            check(value.label);
+            check(value.help);
+        }
+        if (description.details->hasDefaultText) {
+            check(description.name + u"_Default");
+            EXPECT_LE(texts.GetText(description.name + u"_Default").length(), description.details->length);
+        }
+    }
+    EXPECT_THAT(missing, ElementsAre());
 }
 
 TEST_F(ParameterInitializer, KeepsWhatItCreatedBeforeAFailure)
