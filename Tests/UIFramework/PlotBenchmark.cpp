@@ -22,9 +22,10 @@ void StartToolkit()
     static CToolkit toolkit(count, arguments);
 }
 
+// A valve on the move, with the noise of its sensor.
 QPointF GetPoint(int channel, int index)
 {
-    return { double(index), 50 + 5 * channel + 20 * std::sin(index / (20.0 + channel)) + index % 7 };
+    return { double(index), 50 + 5 * channel + 20 * std::sin(index / (20.0 + channel)) + index % 7 * 0.1 };
 }
 
 // A whole screen of eight recorded channels.

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -150,53 +151,104 @@ void PaintLegend(QPainter& painter, const CPlot& plot, const std::vector<SLegend
     }
 }
 
-// A column of pixels needs the first, the highest, the lowest and the last of its points alone.
-QList<QPointF> ThinOut(const std::vector<QPointF>& points, const SMapping& mapping)
+// What lies within the width of the line itself cannot be told apart: of each such column the highest and the lowest
+// point are enough, and the outer ones where the curve comes from afar or goes there.
+QList<QPointF> ThinOut(const std::vector<QPointF>& points, const SMapping& mapping, double columnWidth)
 {
     QList<QPointF> result;
-    result.reserve(qsizetype(std::min(points.size(), std::size_t(mapping.area.width()) * 4 + 4)));
-    std::size_t next = 0;
-    while (next < points.size()) {
-        const QPointF first = mapping(points[next]);
-        const double column = std::floor(first.x());
-        QPointF lowest = first;
-        QPointF highest = first;
-        QPointF last = first;
-        std::size_t count = 1;
-        for (++next; next < points.size(); ++next, ++count) {
-            const QPointF point = mapping(points[next]);
-            if (std::floor(point.x()) != column)
+    double previousColumn = -std::numeric_limits<double>::infinity();
+    const auto getColumn = [&](std::size_t index) { return std::floor(mapping.X(points[index].x()) / columnWidth); };
+    for (std::size_t first = 0, end = 0; first < points.size(); first = end) {
+        const double column = getColumn(first);
+        std::size_t lowest = first;
+        std::size_t highest = first;
+        double nextColumn = std::numeric_limits<double>::infinity();
+        for (end = first + 1; end < points.size(); ++end) {
+            nextColumn = getColumn(end);
+            if (nextColumn != column)
                 break;
-            last = point;
-            if (point.y() > lowest.y())
-                lowest = point;
-            if (point.y() < highest.y())
-                highest = point;
+            if (points[end].y() < points[lowest].y())
+                lowest = end;
+            if (points[end].y() > points[highest].y())
+                highest = end;
         }
-        result.append(first);
-        if (count > 3) {
-            result.append(highest);
-            result.append(lowest);
-        } else if (count == 3) {
-            result.append(mapping(points[next - 2]));
-        }
-        if (count > 1)
-            result.append(last);
+        const auto [earlier, later] = std::minmax({ lowest, highest });
+        if (column - previousColumn != 1 && earlier != first)
+            result.append(mapping(points[first]));
+        result.append(mapping(points[earlier]));
+        if (later != earlier)
+            result.append(mapping(points[later]));
+        if ((nextColumn - column != 1 || end == points.size()) && later != end - 1)
+            result.append(mapping(points[end - 1]));
+        previousColumn = column;
     }
     return result;
 }
 
+// The part of a line inside the rectangle; of no length when there is none. Values far outside, as a sensor that fails
+// may give, would take the toolkit forever.
+QLineF ClipLine(const QLineF& line, const QRectF& bounds)
+{
+    double from = 0;
+    double to = 1;
+    const auto cut = [&](double start, double step, double minimum, double maximum) {
+        if (step == 0) {
+            if (!(start >= minimum && start <= maximum))
+                to = -1;
+            return;
+        }
+        const auto [first, last] = std::minmax({ (minimum - start) / step, (maximum - start) / step });
+        from = std::max(from, first);
+        to = std::min(to, last);
+    };
+    cut(line.x1(), line.dx(), bounds.left(), bounds.right());
+    cut(line.y1(), line.dy(), bounds.top(), bounds.bottom());
+    return from < to ? QLineF(line.pointAt(from), line.pointAt(to)) : QLineF();
+}
+
+// Cuts the lines into dashes with gaps, both in pixels, that run on from line to line.
+QList<QLineF> CutIntoDashes(const QList<QLineF>& lines, double dash, double gap)
+{
+    QList<QLineF> dashes;
+    bool isDash = true;
+    double left = dash;
+    for (const QLineF& line : lines) {
+        const double length = line.length();
+        double done = 0;
+        while (done < length) {
+            const double part = std::min(left, length - done);
+            if (isDash)
+                dashes.append({ line.pointAt(done / length), line.pointAt((done + part) / length) });
+            done += part;
+            left -= part;
+            if (left > 0)
+                continue;
+            isDash = !isDash;
+            left = isDash ? dash : gap;
+        }
+    }
+    return dashes;
+}
+
+// The toolkit draws single lines of one piece up to fifty times faster than joined or dashed ones. The caps close the
+// joints.
 void PaintChannel(QPainter& painter, const SPlotChannel& channel, const SMapping& mapping)
 {
-    const QList<QPointF> points = ThinOut(channel.points, mapping);
-    painter.setPen(GetPen(channel.line));
-    if (channel.line.style != Qt::SolidLine)
-        return painter.drawPolyline(points.data(), int(points.size()));
-    // The toolkit draws single lines several times faster than joined ones; the caps close the joints.
+    const QList<QPointF> points = ThinOut(channel.points, mapping, std::max(channel.line.width, 1.0));
     QList<QLineF> lines;
     lines.reserve(points.size());
-    for (qsizetype index = 1; index < points.size(); ++index)
-        lines.append({ points[index - 1], points[index] });
+    const QRectF bounds = mapping.area.adjusted(-5, -5, 5, 5);
+    for (qsizetype index = 1; index < points.size(); ++index) {
+        const QLineF line = ClipLine({ points[index - 1], points[index] }, bounds);
+        if (!line.isNull())
+            lines.append(line);
+    }
+    const double width = channel.line.width;
+    if (channel.line.style == Qt::DashLine)
+        lines = CutIntoDashes(lines, 3 * width, 3 * width);
+    else if (channel.line.style == Qt::DotLine)
+        lines = CutIntoDashes(lines, 0.5 * width, 2.5 * width);
+    painter.setPen(QPen(channel.line.colour, width, Qt::SolidLine, Qt::SquareCap));
     painter.drawLines(lines);
 }
 

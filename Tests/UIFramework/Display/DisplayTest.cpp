@@ -205,6 +205,26 @@ TEST(Plot, FindsItsChannelsAgainInAFile)
     EXPECT_FALSE(loaded.Save(QStringLiteral("/no/such/folder/a.mst")));
 }
 
+TEST(Plot, PaintsWhateverValuesItGets)
+{
+    CPlot plot;
+    plot.resize(400, 300);
+    const double infinite = std::numeric_limits<double>::infinity();
+    for (const SPlotLine& line : { PlotLines::Position, PlotLines::StepStart })
+        plot.AddChannel({}, line).points = { { 0, 0 }, { 1, 1e300 }, { 2, std::nan("") }, { 3, -infinite },
+            { infinite, 5 }, { 4, -1e30 }, { 1e30, 50 } };
+    QImage picture(plot.size(), QImage::Format_RGB32);
+    plot.render(&picture);
+    plot.ClearData();
+    plot.GetChannels().front()->points = { { -1e6, 50 }, { 1e6, 50 } };
+    plot.render(&picture);
+    const int middle = (50 + 300 - 38) / 2;
+    EXPECT_EQ(PlotLines::Position.colour, picture.pixelColor(200, middle));
+    plot.horizontal.span = 0;
+    plot.vertical.front().span = infinite;
+    plot.render(&picture);
+}
+
 TEST(Plot, FindsValuesBetweenPoints)
 {
     const SPlotChannel channel { .name = {}, .title = {}, .line = {}, .points = { { 1, 10 }, { 3, 20 } } };
