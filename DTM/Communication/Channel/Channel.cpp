@@ -1,10 +1,7 @@
 #include "DTM/Communication/Channel/Channel.h"
 
 #include "DTM/Communication/Channel/ChannelDocument.h"
-#include "DTM/Communication/Channel/ChannelFrames.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
-#include "DTM/Foundation/Failures/Logger.h"
-#include "DTM/Foundation/Paths.h"
 #include "DTM/Foundation/Text/StringUtilities.h"
 #include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
@@ -14,11 +11,9 @@ using namespace ChannelDocument;
 
 CChannel::CChannel(std::uint32_t flags, CDTMBase& dtm, IChannelCommunicationHandler* handler,
     CChannelCallbackBase* callback, std::int32_t context)
-    : m_flags(flags)
-    , m_dtm(dtm)
-    , m_dtmObject(dtm.GetOuterObject())
+    : CChannelBase(dtm, callback)
+    , m_flags(flags)
     , m_handler(handler)
-    , m_callback(callback)
     , m_context(context)
     , m_parameters(Create())
 {
@@ -79,6 +74,12 @@ void CChannel::FillDocument(const IXMLDOMDocument2Ptr& document) const
     }
 }
 
+void CChannel::OnIdentified()
+{
+    CXMLUtilities::SetNodeValue(m_parameters, IdPath, m_channelId);
+    StoreProperties(m_parameters);
+}
+
 HRESULT CChannel::SetParameterXML(BSTR document)
 {
     if (m_channelId.empty())
@@ -122,27 +123,6 @@ HRESULT CChannel::GetChannelFlags(LONG* flags)
     return S_OK;
 }
 
-HRESULT CChannel::GetChannelId(BSTR* id)
-{
-    return AnswerChannelCall(m_dtm, HERE, {}, id, [&] { return m_channelId; });
-}
-
-HRESULT CChannel::SetChannelId(BSTR id)
-{
-    return RunChannelCall(m_dtm, HERE, {}, [&] {
-        const _bstr_t newId = _bstr_t::FromBstr(id);
-        if (newId == m_channelId)
-            return;
-        if (!m_channelId.empty()) {
-            GetLogger().Log(LOG_LEVEL_WARNING, m_dtm.GetTag(), HERE, u"Channel ID ignored. Already set!", newId);
-            return;
-        }
-        CXMLUtilities::SetNodeValue(m_parameters, IdPath, newId);
-        m_channelId = CXMLUtilities::GetNodeValue(m_parameters, IdPath);
-        StoreProperties(m_parameters);
-    });
-}
-
 HRESULT CChannel::GetChannelTag(BSTR* tag)
 {
     return AnswerChannelCall(m_dtm, HERE, {}, tag, [&] { return ReadProperty(Tag.name); });
@@ -151,20 +131,6 @@ HRESULT CChannel::GetChannelTag(BSTR* tag)
 HRESULT CChannel::SetChannelTag(BSTR tag)
 {
     return RunChannelCall(m_dtm, HERE, {}, [&] { WriteProperty(Tag.name, _bstr_t::FromBstr(tag)); });
-}
-
-HRESULT CChannel::GetSupportedProtocolsXML(BSTR* protocols) { return m_protocols.Answer(m_dtm, HERE, protocols); }
-
-HRESULT CChannel::AddSupportedProtocol(BSTR protocolId, BSTR protocolName)
-{
-    return RunChannelCall(
-        m_dtm, HERE, {}, [&] { m_protocols.Add(_bstr_t::FromBstr(protocolId), _bstr_t::FromBstr(protocolName)); });
-}
-
-HRESULT CChannel::GetChannelPath(BSTR* path)
-{
-    return AnswerChannelCall(
-        m_dtm, HERE, ECondition::FdtChannel, path, [&] { return CombineXPath(m_dtm.GetSystemTag(), m_channelId); });
 }
 
 HRESULT CChannel::GetChannelParameters(BSTR, BSTR protocolId, BSTR* document)

@@ -1,22 +1,15 @@
 #pragma once
 
-#include "DTM/Communication/Channel/ChannelCallback.h"
-#include "DTM/Communication/Channel/ChannelProtocols.h"
-#include "DTM/Foundation/Failures/BaseException.h"
-#include "Platform/Com/ComObject.h"
-#include "Platform/Fdt/Channel.h"
+#include "DTM/Communication/Channel/ChannelBase.h"
 #include "Platform/Xml/Dom.h"
 
 #include <cstdint>
 
-class CDTMBase;
-enum class ECondition : std::int32_t;
-
 // A channel that the DTM offers the frame. It keeps its identity, its parameter document and its protocols; whatever
 // needs a bus or children goes on to the handler and the callback. Its tag and protection live in the DTM's data set.
 // The frame's thread.
-class CChannel final : public ComObject<IChannelConfiguration, IFdtChannel, IFdtChannelSubTopology,
-                           IFdtChannelSubTopology2, IFdtCommunication, IFdtFunctionBlockData, IFdtChannelScan> {
+class CChannel final : public CChannelBase<IFdtChannelSubTopology, IFdtChannelSubTopology2, IFdtCommunication,
+                           IFdtFunctionBlockData, IFdtChannelScan> {
 public:
     enum EFlags : std::uint32_t {
         Communication = 1, // offers all interfaces
@@ -24,8 +17,7 @@ public:
         ProcessValue = 4 // keeps the protection and the frame's own tag
     };
 
-    // The frame may keep a channel longer than the DTM, so it keeps the object that the DTM is part of. The handler and
-    // the callback are part of it too, or null. The context goes to the handler with every call.
+    // The handler is a part of the DTM like the callback, or null. The context goes to it with every call.
     CChannel(std::uint32_t flags, CDTMBase& dtm, IChannelCommunicationHandler* handler, CChannelCallbackBase* callback,
         std::int32_t context);
 
@@ -33,16 +25,9 @@ public:
     HRESULT GetParameterXML(BSTR* document) override;
     HRESULT IsChannelProtected(VARIANT_BOOL* isProtected) override;
     HRESULT GetChannelFlags(LONG* flags) override;
-    HRESULT GetChannelId(BSTR* id) override;
-    HRESULT SetChannelId(BSTR id) override;
     HRESULT GetChannelTag(BSTR* tag) override;
     HRESULT SetChannelTag(BSTR tag) override;
-    HRESULT GetSupportedProtocolsXML(BSTR* protocols) override;
-    HRESULT AddSupportedProtocol(BSTR protocolId, BSTR protocolName) override;
-    HRESULT Reserved1(BSTR, BSTR, BSTR, BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT Reserved2(BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
 
-    HRESULT GetChannelPath(BSTR* path) override;
     HRESULT GetChannelParameters(BSTR parameterPath, BSTR protocolId, BSTR* document) override;
     HRESULT SetChannelParameters(BSTR parameterPath, BSTR protocolId, BSTR document, VARIANT_BOOL* result) override;
 
@@ -72,6 +57,7 @@ public:
 
 private:
     void* Find(REFIID iid) override;
+    void OnIdentified() override;
 
     // The channel's properties in the data set. Reading one that was never written throws.
     _bstr_t ReadProperty(const OLECHAR* name) const;
@@ -88,12 +74,7 @@ private:
     HRESULT TellOfChild(const SourceLocation& here, ECondition condition, BSTR childSystemTag, bool isAdded);
 
     const std::uint32_t m_flags;
-    CDTMBase& m_dtm;
-    const ComPtr<IUnknown> m_dtmObject;
     IChannelCommunicationHandler* const m_handler;
-    CChannelCallbackBase* const m_callback;
     const std::int32_t m_context;
-    _bstr_t m_channelId;
     IXMLDOMDocument2Ptr m_parameters;
-    CChannelProtocols m_protocols;
 };

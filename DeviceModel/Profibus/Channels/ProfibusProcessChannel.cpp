@@ -2,9 +2,6 @@
 
 #include "DTM/Communication/Channel/Channel.h"
 #include "DTM/Communication/Channel/ChannelDocument.h"
-#include "DTM/Communication/Channel/ChannelFrames.h"
-#include "DTM/Foundation/Failures/Logger.h"
-#include "DTM/Foundation/Paths.h"
 #include "DTM/Foundation/Text/StringUtilities.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "DeviceModel/Profibus/Channels/ChannelProperties.h"
@@ -23,9 +20,7 @@ bool ReadProtection(const IXMLDOMDocument2Ptr& document)
 }
 
 CProfibusProcessChannel::CProfibusProcessChannel(CDTMBase& dtm, CChannelCallbackBase* callback)
-    : m_dtm(dtm)
-    , m_dtmObject(dtm.GetOuterObject())
-    , m_callback(callback)
+    : CChannelBase(dtm, callback)
     , m_documents { { DefaultDocument, GetTemplate() } }
 {
 }
@@ -46,12 +41,14 @@ bool CProfibusProcessChannel::IsRefused(const IXMLDOMDocument2Ptr& document) con
 void CProfibusProcessChannel::TakeDocument(const _bstr_t& key, const _bstr_t& text, const IXMLDOMDocument2Ptr& document)
 {
     m_documents[key] = text;
-    WriteProperty(key, Tag, CXMLUtilities::GetNodeValue(document, Tag.path));
-    if (key != DefaultDocument) {
-        WriteProperty(DefaultDocument, Tag, CXMLUtilities::GetNodeValue(document, Tag.path));
-        m_typeName = CXMLUtilities::GetNodeValue(document, TypeNamePath);
+    // What a document does not mention stays as it is.
+    if (document->selectSingleNode(Tag.path)) {
+        const _bstr_t tag = CXMLUtilities::GetNodeValue(document, Tag.path);
+        WriteProperty(key, Tag, tag);
+        WriteProperty(DefaultDocument, Tag, tag);
     }
-    // These are the same in all documents; one that says nothing of them leaves them alone.
+    if (key != DefaultDocument)
+        m_typeName = CXMLUtilities::GetNodeValue(document, TypeNamePath);
     if (document->selectSingleNode(Protection.path))
         m_isProtected = ReadProtection(document);
     if (document->selectSingleNode(FrameApplicationTag.path))
@@ -84,6 +81,8 @@ _bstr_t CProfibusProcessChannel::GetDocumentText(const _bstr_t& key) const
     FillDocument(key, document);
     return document->xml();
 }
+
+void CProfibusProcessChannel::OnIdentified() { TakeDocument(DefaultDocument, GetTemplate(), Create()); }
 
 HRESULT CProfibusProcessChannel::SetParameterXML(BSTR document)
 {
@@ -122,26 +121,6 @@ HRESULT CProfibusProcessChannel::GetChannelFlags(LONG* flags)
     return S_OK;
 }
 
-HRESULT CProfibusProcessChannel::GetChannelId(BSTR* id)
-{
-    return AnswerChannelCall(m_dtm, HERE, {}, id, [&] { return m_channelId; });
-}
-
-HRESULT CProfibusProcessChannel::SetChannelId(BSTR id)
-{
-    return RunChannelCall(m_dtm, HERE, {}, [&] {
-        const _bstr_t newId = _bstr_t::FromBstr(id);
-        if (newId == m_channelId)
-            return;
-        if (!m_channelId.empty()) {
-            GetLogger().Log(LOG_LEVEL_WARNING, m_dtm.GetTag(), HERE, u"Channel ID ignored. Already set!", newId);
-            return;
-        }
-        m_channelId = newId;
-        TakeDocument(DefaultDocument, GetTemplate(), Create());
-    });
-}
-
 HRESULT CProfibusProcessChannel::GetChannelTag(BSTR* tag)
 {
     return AnswerChannelCall(m_dtm, HERE, {}, tag,
@@ -154,23 +133,6 @@ HRESULT CProfibusProcessChannel::SetChannelTag(BSTR tag)
     if (CStringUtilities::Contains(newTag, u"/"))
         return ToChannelResult(ErrorCode::InvalidTagCharacter);
     return RunChannelCall(m_dtm, HERE, {}, [&] { WriteProperty(DefaultDocument, Tag, newTag); });
-}
-
-HRESULT CProfibusProcessChannel::GetSupportedProtocolsXML(BSTR* protocols)
-{
-    return m_protocols.Answer(m_dtm, HERE, protocols);
-}
-
-HRESULT CProfibusProcessChannel::AddSupportedProtocol(BSTR protocolId, BSTR protocolName)
-{
-    return RunChannelCall(
-        m_dtm, HERE, {}, [&] { m_protocols.Add(_bstr_t::FromBstr(protocolId), _bstr_t::FromBstr(protocolName)); });
-}
-
-HRESULT CProfibusProcessChannel::GetChannelPath(BSTR* path)
-{
-    return AnswerChannelCall(
-        m_dtm, HERE, ECondition::FdtChannel, path, [&] { return CombineXPath(m_dtm.GetSystemTag(), m_channelId); });
 }
 
 HRESULT CProfibusProcessChannel::GetChannelParameters(BSTR, BSTR protocolId, BSTR* document)

@@ -1,14 +1,10 @@
 #pragma once
 
-#include "DTM/Communication/Channel/ChannelProtocols.h"
-#include "Platform/Com/ComObject.h"
-#include "Platform/Fdt/Channel.h"
+#include "DTM/Communication/Channel/ChannelBase.h"
 #include "Platform/Xml/Dom.h"
 
 #include <map>
 
-class CChannelCallbackBase;
-class CDTMBase;
 namespace ChannelDocument {
 struct SProperty;
 }
@@ -16,10 +12,8 @@ struct SProperty;
 // The channel of one cyclic value. It describes itself in one document for each protocol and a default one; the frame
 // may write them, and protects the channel when it assigns it. Tag, protection and the frame's own tag live in the
 // DTM's data set and are filled in when a document is read. The frame's thread.
-class CProfibusProcessChannel final : public ComObject<IChannelConfiguration, IFdtChannel> {
+class CProfibusProcessChannel final : public CChannelBase<> {
 public:
-    // The frame may keep a channel longer than the DTM, so it keeps the object that the DTM is part of. The callback is
-    // part of it too, or null.
     CProfibusProcessChannel(CDTMBase& dtm, CChannelCallbackBase* callback);
 
     // The default document.
@@ -27,16 +21,9 @@ public:
     HRESULT GetParameterXML(BSTR* document) override;
     HRESULT IsChannelProtected(VARIANT_BOOL* isProtected) override;
     HRESULT GetChannelFlags(LONG* flags) override;
-    HRESULT GetChannelId(BSTR* id) override;
-    HRESULT SetChannelId(BSTR id) override;
     HRESULT GetChannelTag(BSTR* tag) override;
     HRESULT SetChannelTag(BSTR tag) override;
-    HRESULT GetSupportedProtocolsXML(BSTR* protocols) override;
-    HRESULT AddSupportedProtocol(BSTR protocolId, BSTR protocolName) override;
-    HRESULT Reserved1(BSTR, BSTR, BSTR, BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT Reserved2(BSTR, VARIANT_BOOL*) override { return E_NOTIMPL; }
 
-    HRESULT GetChannelPath(BSTR* path) override;
     HRESULT GetChannelParameters(BSTR parameterPath, BSTR protocolId, BSTR* document) override;
     HRESULT SetChannelParameters(BSTR parameterPath, BSTR protocolId, BSTR document, VARIANT_BOOL* result) override;
 
@@ -44,6 +31,7 @@ public:
     void SetProtocolDocument(const _bstr_t& protocolId, const _bstr_t& text);
 
 private:
+    void OnIdentified() override;
     // Throws for a text that does not describe a channel.
     IXMLDOMDocument2Ptr LoadDocument(const _bstr_t& text, bool validate) const;
     // Whoever changes a protected channel must give up its protection.
@@ -56,13 +44,8 @@ private:
     _bstr_t MakeChannelParameters(const _bstr_t& protocolId);
     void TakeChannelParameters(const _bstr_t& protocolId, const _bstr_t& text);
 
-    CDTMBase& m_dtm;
-    const ComPtr<IUnknown> m_dtmObject;
-    CChannelCallbackBase* const m_callback;
-    _bstr_t m_channelId;
     _bstr_t m_typeName;
     _bstr_t m_frameApplicationTag;
     bool m_isProtected = false;
-    CChannelProtocols m_protocols;
     std::map<_bstr_t, _bstr_t> m_documents; // as last written; by protocol, and the default one
 };
