@@ -23,21 +23,28 @@ CSharedUntilChanged<CNumericOptions> MakeOptions(const SParameterRow& row)
     return CSharedUntilChanged(options);
 }
 
+SParameterTexts MakeTexts(const SParameterDetails& details, const _bstr_t& name)
+{
+    SParameterTexts texts { name, name + u"_Label", name + u"_Help", {} };
+    if (details.label != nullptr) {
+        texts.label = details.label;
+        texts.help = texts.label + u"_help";
+    }
+    if (details.help != nullptr)
+        texts.help = details.help;
+    if (details.unit != nullptr)
+        texts.unit = details.unit;
+    return texts;
+}
+
 SParameterDescription Describe(const SParameterRow& row, std::uint32_t id, const _bstr_t& name)
 {
-    const SParameterDetails& details = row.details;
-    SParameterDescription description { id, row.type, &details, name, {}, {}, {}, {}, {} };
-    description.label = details.label != nullptr ? _bstr_t(details.label) : name + u"_Label";
-    if (details.help != nullptr)
-        description.help = details.help;
-    else
-        description.help = details.label != nullptr ? description.label + u"_help" : name + u"_Help";
-    if (details.unit != nullptr)
-        description.unit = details.unit;
+    SParameterDescription description { id, row.type, &row.details, CSharedUntilChanged(MakeTexts(row.details, name)),
+        {}, {} };
     if (IsNumberType(row.type))
         description.options = MakeOptions(row);
-    else if (details.values.size() != 0)
-        description.values = MakePossibleValues(details.values, name);
+    else if (row.details.values.size() != 0)
+        description.values = MakePossibleValues(row.details.values, name);
     return description;
 }
 

@@ -11,10 +11,7 @@ struct SParameterDescription {
     std::uint32_t id;
     EValueType type;
     const SParameterDetails* details;
-    _bstr_t name;
-    _bstr_t label;
-    _bstr_t help;
-    _bstr_t unit;
+    CSharedUntilChanged<SParameterTexts> texts;
     CSharedUntilChanged<CNumericOptions> options; // of numbers
     CSharedUntilChanged<CPossibleEnumValues> values; // of enumerations and bit enumerations
 };

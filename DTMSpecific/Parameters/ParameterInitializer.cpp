@@ -14,7 +14,7 @@ constexpr std::int32_t LedDisplay = 1;
 
 CPrimitiveParameter& CreateNumber(CParameterFactory& factory, const SParameterDescription& description)
 {
-    auto* parameter = factory.CreateNumericParameter(description.id, description.name, description.type);
+    auto* parameter = factory.CreateNumericParameter(description.id, description.texts->name, description.type);
     parameter->SetOptions(description.options);
     return *parameter;
 }
@@ -29,9 +29,9 @@ void OfferValues(CListedValueParameter& parameter, const SParameterDescription& 
 CPrimitiveParameter& CreateText(CParameterFactory& factory, const SParameterDescription& description)
 {
     auto* parameter = factory.CreateStringParameter(
-        description.id, description.name, description.type, description.details->length);
+        description.id, description.texts->name, description.type, description.details->length);
     if (description.details->hasDefaultText)
-        parameter->SetDefaultValue(GetLanguageText(description.name + u"_Default"));
+        parameter->SetDefaultValue(GetLanguageText(description.texts->name + u"_Default"));
     return *parameter;
 }
 
@@ -42,13 +42,13 @@ CPrimitiveParameter& Create(CParameterFactory& factory, const SParameterDescript
     if (IsStringType(description.type))
         return CreateText(factory, description);
     if (description.type == ETime)
-        return *factory.CreateTimeParameter(description.id, description.name, ETimeKind::DateAndTime);
+        return *factory.CreateTimeParameter(description.id, description.texts->name, ETimeKind::DateAndTime);
     if (IsEnumType(description.type)) {
-        auto* parameter = factory.CreateEnumParameter(description.id, description.name, description.type);
+        auto* parameter = factory.CreateEnumParameter(description.id, description.texts->name, description.type);
         OfferValues(*parameter, description);
         return *parameter;
     }
-    auto* parameter = factory.CreateBitEnumParameter(description.id, description.name, description.type);
+    auto* parameter = factory.CreateBitEnumParameter(description.id, description.texts->name, description.type);
     OfferValues(*parameter, description);
     parameter->SetDisplayKind(LedDisplay);
     return *parameter;
@@ -71,9 +71,7 @@ void CParameterInitializer::Define()
     for (const SParameterDescription& description : GetParameterDescriptions()) {
         CPrimitiveParameter& parameter = Create(factory, description);
         parameter.ApplyDefault();
-        parameter.SetLabel(description.label);
-        parameter.SetHelp(description.help);
-        parameter.SetUnit(description.unit);
+        parameter.SetTexts(description.texts);
         parameter.SetRefreshing(description.details->isDynamic);
         parameter.SetCyclicKind(description.details->signal);
         parameter.SetVisible(!description.details->isHidden);

@@ -105,8 +105,8 @@ void OfferLimits(const IVirtualMemory& store, const SReaction& reaction)
     constexpr std::uint32_t Good = 32;
     constexpr std::uint32_t GoodCascade = 48;
     const SStatus& status = *std::ranges::find(Statuses, reaction.changedId, &SStatus::limitId);
-    const bool isLimited
-        = (status.modeId == 0 || IsOneOf(store, status.modeId, status.modes)) && IsOneOf(store, status.qualityId, { Good, GoodCascade });
+    const bool isLimited = (status.modeId == 0 || IsOneOf(store, status.modeId, status.modes))
+        && IsOneOf(store, status.qualityId, { Good, GoodCascade });
     Offer(store, status.limitId, isLimited ? ofGood : all, Constant);
 }
 

@@ -3,7 +3,7 @@
 #include "Platform/Text/Bstr.h"
 
 #include <cstdint>
-#include <unordered_map>
+#include <vector>
 
 // Names of parameters, commands, methods and menu items by number, and the other way round. Filled while the device
 // model is set up, then only read, from any thread.
@@ -26,10 +26,23 @@ public:
     _bstr_t GetNameForID(std::uint32_t identifier) const override;
     std::uint32_t GetIDForName(const _bstr_t& name) const override;
     void AddNameForID(std::uint32_t identifier, const _bstr_t& name) override;
-    bool HasName(const _bstr_t& name) const override { return m_identifiers.contains(name); }
-    bool HasID(std::uint32_t identifier) const override { return m_names.contains(identifier); }
+    bool HasName(const _bstr_t& name) const override;
+    bool HasID(std::uint32_t identifier) const override;
 
 private:
-    std::unordered_map<std::uint32_t, _bstr_t> m_names;
-    std::unordered_map<_bstr_t, std::uint32_t> m_identifiers;
+    struct Entry {
+        std::uint32_t identifier;
+        _bstr_t name;
+    };
+
+    template <class Key>
+    std::vector<std::uint32_t>::const_iterator FindPlace(
+        const std::vector<std::uint32_t>& order, const Key& key, Key Entry::*member) const;
+    template <class Key>
+    const Entry* Find(const std::vector<std::uint32_t>& order, const Key& key, Key Entry::*member) const;
+
+    // Each device model has thousands of names: maps would take three times the memory.
+    std::vector<Entry> m_entries;
+    std::vector<std::uint32_t> m_byIdentifier; // positions of entries
+    std::vector<std::uint32_t> m_byName;
 };

@@ -19,7 +19,7 @@ namespace {
 CParameterBase::CParameterBase(
     EParameterKind kind, IVirtualMemory& store, std::uint32_t identifier, const _bstr_t& name)
     : m_store(store)
-    , m_name(name)
+    , m_texts({ name, {}, {}, {} })
     , m_timeStamp(GetCurrentTimeStamp())
     , m_identifier(identifier)
     , m_kind(kind)

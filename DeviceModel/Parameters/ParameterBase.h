@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DeviceModel/Parameters/Types/SharedUntilChanged.h"
 #include "Platform/Text/Bstr.h"
 
 #include <cstdint>
@@ -8,11 +9,19 @@
 class CValueWrapper;
 class IVirtualMemory;
 
-enum class EParameterKind : std::int32_t {
+enum class EParameterKind : std::uint8_t {
     Primitive = 1, // a single value: CPrimitiveParameter
     StandardCollection = 4,
     IndexArray = 5,
     Image = 6
+};
+
+// Language keys, but for the name. All stores share those of a parameter.
+struct SParameterTexts {
+    _bstr_t name;
+    _bstr_t label;
+    _bstr_t help;
+    _bstr_t unit;
 };
 
 // A parameter of the device, owned by its store. Texts are language keys. The operations on a value throw unless the
@@ -27,9 +36,9 @@ public:
     EParameterKind GetParameterKind() const { return m_kind; }
     std::uint32_t GetIdentifier() const { return m_identifier; }
     IVirtualMemory& GetStore() const { return m_store; }
-    const _bstr_t& GetName() const { return m_name; }
-    const _bstr_t& GetLabel() const { return m_label; }
-    const _bstr_t& GetHelp() const { return m_help; }
+    const _bstr_t& GetName() const { return m_texts->name; }
+    const _bstr_t& GetLabel() const { return m_texts->label; }
+    const _bstr_t& GetHelp() const { return m_texts->help; }
     virtual _bstr_t GetAdditionalDescription() const { return u"<AdditionalDescription/>"; }
 
     // Seconds since 1970, of the creation or of the latest value from the device.
@@ -39,8 +48,9 @@ public:
 
     // Attribute changes reach the controls once this is on.
     void EnableChangeNotification(bool isEnabled) { m_notifiesChanges = isEnabled; }
-    void SetLabel(const _bstr_t& key) { SetAttribute(m_label, key); }
-    void SetHelp(const _bstr_t& key) { SetAttribute(m_help, key); }
+    void SetTexts(const CSharedUntilChanged<SParameterTexts>& texts) { SetAttribute(m_texts, texts); }
+    void SetLabel(const _bstr_t& key) { SetAttribute(m_texts.Change().label, key); }
+    void SetHelp(const _bstr_t& key) { SetAttribute(m_texts.Change().help, key); }
 
     // Takes over bytes from the device; true when updaters ran. Too few bytes are thrown, further ones ignored.
     virtual bool SetData(std::span<const std::uint8_t> bytes);
@@ -54,6 +64,8 @@ public:
     virtual _bstr_t GetUnit() const; // a text, not a key
 
 protected:
+    const _bstr_t& GetUnitText() const { return m_texts->unit; }
+    void SetUnitText(const _bstr_t& key) { SetAttribute(m_texts.Change().unit, key); }
     void NotifyAttributeChanged();
     template <class Attribute, class Value> void SetAttribute(Attribute& attribute, const Value& value)
     {
@@ -63,9 +75,7 @@ protected:
 
 private:
     IVirtualMemory& m_store;
-    _bstr_t m_name;
-    _bstr_t m_label;
-    _bstr_t m_help;
+    CSharedUntilChanged<SParameterTexts> m_texts;
     std::int64_t m_timeStamp;
     std::uint32_t m_identifier;
     EParameterKind m_kind;

@@ -105,13 +105,14 @@ bool CPrimitiveParameter::SetData(std::span<const std::uint8_t> bytes)
 
 _bstr_t CPrimitiveParameter::GetUnit() const
 {
-    if (!m_unitKey.empty())
-        return GetLanguageText(m_unitKey);
-    if (m_unitParameter == nullptr)
+    if (!GetUnitKey().empty())
+        return GetLanguageText(GetUnitKey());
+    const CPrimitiveParameter* unitParameter = GetUnitParameter();
+    if (unitParameter == nullptr)
         return {};
-    if (IsEnumType(m_unitParameter->GetDataType()))
-        return GetLanguageText(static_cast<const CEnumParameter*>(m_unitParameter)->GetCurrentValueLabel());
-    return m_unitParameter->GetDisplayValue();
+    if (IsEnumType(unitParameter->GetDataType()))
+        return GetLanguageText(static_cast<const CEnumParameter*>(unitParameter)->GetCurrentValueLabel());
+    return unitParameter->GetDisplayValue();
 }
 
 void CPrimitiveParameter::SetAction(EParameterAction action, std::int32_t methodId)

@@ -17,7 +17,7 @@ class IOperations;
 // The device methods that run around the use of a parameter.
 enum class EParameterAction : std::size_t { PreEdit, PostEdit, PreRead, PreWrite, PostRead, PostWrite };
 
-enum EParameterHandling : std::int32_t { HandlingRead = 0, HandlingWrite = 1, HandlingReadWrite = 2 };
+enum EParameterHandling : std::uint8_t { HandlingRead = 0, HandlingWrite = 1, HandlingReadWrite = 2 };
 
 // Judges a value beyond its range.
 class IValueChecker {
@@ -39,8 +39,8 @@ public:
     bool IsVisible() const { return m_isVisible; }
     bool IsRefreshing() const { return m_isRefreshing; }
     std::int32_t GetCyclicKind() const { return m_cyclicKind; }
-    const _bstr_t& GetUnitKey() const { return m_unitKey; }
-    CPrimitiveParameter* GetUnitParameter() const { return m_unitParameter; }
+    const _bstr_t& GetUnitKey() const { return GetUnitText(); }
+    CPrimitiveParameter* GetUnitParameter() const { return GetReactions().unitParameter; }
     // Whether the bytes travel to the device as they are stored; numbers travel reversed.
     bool KeepsByteOrder() const { return m_dataType >= EPackedAscii; }
 
@@ -48,11 +48,11 @@ public:
     void SetVisible(bool isVisible) { SetAttribute(m_isVisible, isVisible); }
     // The value changes by itself and is refreshed in cycles.
     void SetRefreshing(bool isRefreshing) { SetAttribute(m_isRefreshing, isRefreshing); }
-    void SetUnit(const _bstr_t& key) { SetAttribute(m_unitKey, key); }
+    void SetUnit(const _bstr_t& key) { SetUnitText(key); }
     // Its present value names the unit, unless there is a unit key. Of the same store, not owned.
-    void SetUnitParameter(CPrimitiveParameter* parameter) { SetAttribute(m_unitParameter, parameter); }
+    void SetUnitParameter(CPrimitiveParameter* parameter) { SetAttribute(ChangeReactions().unitParameter, parameter); }
     // 0 none, 1 input, 2 output.
-    void SetCyclicKind(std::int32_t kind) { m_cyclicKind = kind; }
+    void SetCyclicKind(std::int32_t kind) { m_cyclicKind = static_cast<std::uint8_t>(kind); }
 
     // Parameters whose display depends on this one. Of the same store, not owned.
     const std::vector<CPrimitiveParameter*>& GetDependentParameters() const { return GetReactions().dependents; }
@@ -109,6 +109,7 @@ private:
         std::vector<CPrimitiveParameter*> dependents;
         std::array<std::int32_t, 6> actions {}; // by EParameterAction
         IOperations* executor = nullptr;
+        CPrimitiveParameter* unitParameter = nullptr;
     };
 
     const Reactions& GetReactions() const;
@@ -119,12 +120,10 @@ private:
     void LogFailedCheck() const;
 
     CValueWrapper m_value;
-    _bstr_t m_unitKey;
-    CPrimitiveParameter* m_unitParameter = nullptr;
     std::unique_ptr<Reactions> m_reactions;
     EValueType m_dataType;
     EParameterHandling m_handling = HandlingReadWrite;
-    std::int32_t m_cyclicKind = 0;
+    std::uint8_t m_cyclicKind = 0;
     bool m_isVisible = true;
     bool m_isRefreshing = false;
 };

@@ -64,7 +64,7 @@ TEST_F(ParameterInitializer, KeepsThePlaceOfEachValue)
 
     std::size_t place = 0;
     for (const SParameterDescription& description : GetParameterDescriptions()) {
-        EXPECT_EQ(GetPlace(description.id), place) << description.name;
+        EXPECT_EQ(GetPlace(description.id), place) << description.texts->name;
         place += Get(description.id).GetSize();
     }
     EXPECT_EQ(place, store.GetBuffer(false).GetSize());
@@ -166,15 +166,15 @@ TEST_F(ParameterInitializer, HasAllItsTexts)
             missing.insert(key.ToUtf8());
     };
     for (const SParameterDescription& description : GetParameterDescriptions()) {
-        for (const _bstr_t& key : { description.label, description.help, description.unit })
+        for (const _bstr_t& key : { description.texts->label, description.texts->help, description.texts->unit })
             check(key);
         for (const CPossibleEnumValue& value : *description.values) {
             check(value.label);
             check(value.help);
         }
         if (description.details->hasDefaultText) {
-            check(description.name + u"_Default");
-            EXPECT_LE(texts.GetText(description.name + u"_Default").length(), description.details->length);
+            check(description.texts->name + u"_Default");
+            EXPECT_LE(texts.GetText(description.texts->name + u"_Default").length(), description.details->length);
         }
     }
     EXPECT_THAT(missing, ElementsAre());

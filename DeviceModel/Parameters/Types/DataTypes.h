@@ -5,7 +5,7 @@
 #include <cstdint>
 
 // How a value is stored and shown. The numbers stand in the device's description; some have no parameter class.
-enum EValueType : std::int32_t {
+enum EValueType : std::uint8_t {
     EUInt8 = 10,
     EUInt16,
     EUInt24,

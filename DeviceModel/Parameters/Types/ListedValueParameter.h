@@ -37,7 +37,7 @@ public:
 
     void SetDefaultValue(std::uint32_t value) { m_default = value; }
     std::int32_t GetDisplayKind() const { return m_displayKind; }
-    void SetDisplayKind(std::int32_t kind) { m_displayKind = kind; }
+    void SetDisplayKind(std::int32_t kind) { m_displayKind = static_cast<std::uint8_t>(kind); }
 
     bool SetFromEngineeringValue(const _bstr_t& text, _bstr_t& errorText) override;
 
@@ -53,7 +53,7 @@ protected:
     std::optional<std::uint32_t> GetDefaultValue() const { return m_default; }
 
 private:
+    std::uint8_t m_displayKind = 0;
     CSharedUntilChanged<CPossibleEnumValues> m_values;
     std::optional<std::uint32_t> m_default;
-    std::int32_t m_displayKind = 0;
 };

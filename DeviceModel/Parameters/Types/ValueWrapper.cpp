@@ -100,14 +100,16 @@ SValueLimits GetValueLimits(EValueType type)
 
 CValueWrapper::CValueWrapper(IVirtualMemory& store, std::uint32_t parameterId, EValueType type, std::uint32_t size)
     : m_store(store)
-    , m_form(FindForm(type))
     , m_parameterId(parameterId)
-    , m_size(m_form.size != 0 ? m_form.size : size)
+    , m_size(FindForm(type).size != 0 ? FindForm(type).size : size)
     , m_offset(static_cast<std::uint32_t>(store.GetBuffer(false).AppendZeros(m_size)))
+    , m_form(static_cast<std::uint8_t>(&FindForm(type) - Forms))
 {
 }
 
-bool CValueWrapper::IsNumeric() const { return m_form.maximum != 0; }
+const SValueForm& CValueWrapper::GetForm() const { return Forms[m_form]; }
+
+bool CValueWrapper::IsNumeric() const { return GetForm().maximum != 0; }
 
 std::span<const std::uint8_t> CValueWrapper::GetRawData() const
 {
@@ -143,28 +145,28 @@ bool CValueWrapper::IsUnchanged() const { return IsEqualToBuffer(m_store.GetBuff
 
 _bstr_t CValueWrapper::ToText() const
 {
-    if (m_form.type == ETime)
+    if (GetForm().type == ETime)
         return CConversions::ToString(GetTimeMilliseconds()) + u"-"
             + CConversions::ToString(std::uint32_t(GetTimeDays()));
-    if (m_form.IsReal())
+    if (GetForm().IsReal())
         return CConversions::ToString(ReadReal());
     if (IsNumeric())
         return CConversions::ToString(ReadInteger());
-    return DecodeText(m_form.type, std::as_const(m_store.GetBuffer(true)).GetBytes(m_offset, m_size));
+    return DecodeText(GetForm().type, std::as_const(m_store.GetBuffer(true)).GetBytes(m_offset, m_size));
 }
 
 void CValueWrapper::SetText(const _bstr_t& text)
 {
-    Require(IsStringType(m_form.type));
+    Require(IsStringType(GetForm().type));
     // A short text stands for the padded one.
     std::u16string value(text.View());
-    if (m_form.type == EPackedAscii)
+    if (GetForm().type == EPackedAscii)
         value.resize(m_size / 3 * 4, u' ');
     if (ToText().View() == value)
         return;
-    const std::vector<std::uint8_t> bytes = EncodeText(m_form.type, value, m_size);
+    const std::vector<std::uint8_t> bytes = EncodeText(GetForm().type, value, m_size);
     std::ranges::copy(bytes, m_store.GetBuffer(true).GetBytes(m_offset, m_size).begin());
-    if (m_form.type != EAscii) // never reported, which the callers of the store are used to
+    if (GetForm().type != EAscii) // never reported, which the callers of the store are used to
         m_store.CommitValueChange(m_parameterId);
 }
 
@@ -185,18 +187,20 @@ std::int64_t CValueWrapper::ReadInteger() const
 {
     const std::uint64_t bits = ReadBits(0, m_size);
     const std::uint32_t unused = 64 - 8 * m_size;
-    return m_form.minimum < 0 ? static_cast<std::int64_t>(bits << unused) >> unused : static_cast<std::int64_t>(bits);
+    return GetForm().minimum < 0 ? static_cast<std::int64_t>(bits << unused) >> unused
+                                 : static_cast<std::int64_t>(bits);
 }
 
 double CValueWrapper::ReadReal() const
 {
     const std::uint64_t bits = ReadBits(0, m_size);
-    return m_form.type == EFloat ? std::bit_cast<float>(static_cast<std::uint32_t>(bits)) : std::bit_cast<double>(bits);
+    return GetForm().type == EFloat ? std::bit_cast<float>(static_cast<std::uint32_t>(bits))
+                                    : std::bit_cast<double>(bits);
 }
 
 template <class Number> Number CValueWrapper::Get(std::uint32_t access) const
 {
-    Require((m_form.getters & access) != 0);
+    Require((GetForm().getters & access) != 0);
     if constexpr (std::is_floating_point_v<Number>)
         return static_cast<Number>(ReadReal());
     else
@@ -214,13 +218,13 @@ float CValueWrapper::GetFloat() const { return Get<float>(AsFloat); }
 double CValueWrapper::GetAsDouble() const
 {
     Require(IsNumeric());
-    return m_form.IsReal() ? ReadReal() : static_cast<double>(ReadInteger());
+    return GetForm().IsReal() ? ReadReal() : static_cast<double>(ReadInteger());
 }
 
 template <class Number> void CValueWrapper::Set(std::uint32_t access, Number value)
 {
-    Require((m_form.setters & access) != 0);
-    if (m_form.IsReal())
+    Require((GetForm().setters & access) != 0);
+    if (GetForm().IsReal())
         StoreReal(value);
     else
         StoreInteger(static_cast<std::int64_t>(value));
@@ -238,26 +242,26 @@ void CValueWrapper::SetDouble(double value) { Set(AsDouble, value); }
 void CValueWrapper::SetAsDouble(double value)
 {
     Require(IsNumeric());
-    if (!m_form.IsReal())
+    if (!GetForm().IsReal())
         value = std::trunc(value);
-    if (std::isfinite(value) ? value < m_form.minimum || value > m_form.maximum : !m_form.IsReal())
+    if (std::isfinite(value) ? value < GetForm().minimum || value > GetForm().maximum : !GetForm().IsReal())
         ThrowOutOfRange();
-    if (m_form.IsReal())
+    if (GetForm().IsReal())
         StoreReal(value);
     else
         StoreInteger(static_cast<std::int64_t>(value));
 }
 
-double CValueWrapper::GetMinimum() const { return m_form.minimum; }
-double CValueWrapper::GetMaximum() const { return m_form.maximum; }
+double CValueWrapper::GetMinimum() const { return GetForm().minimum; }
+double CValueWrapper::GetMaximum() const { return GetForm().maximum; }
 
 void CValueWrapper::StoreInteger(std::int64_t value)
 {
     const double number = static_cast<double>(value);
-    if (number < m_form.minimum || number > m_form.maximum) {
-        if (m_form.type == EInt8 || (m_form.minimum == 0 && value < 0))
+    if (number < GetForm().minimum || number > GetForm().maximum) {
+        if (GetForm().type == EInt8 || (GetForm().minimum == 0 && value < 0))
             return;
-        if (m_form.type == EInt24)
+        if (GetForm().type == EInt24)
             throw std::range_error("Int32 used for Int24Parameters is bigger than INT24_MAX");
         ThrowOutOfRange();
     }
@@ -267,7 +271,7 @@ void CValueWrapper::StoreInteger(std::int64_t value)
 
 void CValueWrapper::StoreReal(double value)
 {
-    const bool isFloat = m_form.type == EFloat;
+    const bool isFloat = GetForm().type == EFloat;
     if (isFloat)
         value = static_cast<float>(value);
     if (value != ReadReal())
@@ -278,24 +282,24 @@ void CValueWrapper::StoreReal(double value)
 
 std::uint32_t CValueWrapper::GetTimeMilliseconds() const
 {
-    Require(m_form.type == ETime);
+    Require(GetForm().type == ETime);
     return static_cast<std::uint32_t>(ReadBits(0, MillisecondsSize));
 }
 
 void CValueWrapper::SetTimeMilliseconds(std::uint32_t value)
 {
-    Require(m_form.type == ETime);
+    Require(GetForm().type == ETime);
     WriteBits(value, 0, MillisecondsSize);
 }
 
 std::uint16_t CValueWrapper::GetTimeDays() const
 {
-    Require(m_form.type == ETime);
+    Require(GetForm().type == ETime);
     return static_cast<std::uint16_t>(ReadBits(MillisecondsSize, DaysSize));
 }
 
 void CValueWrapper::SetTimeDays(std::uint16_t value)
 {
-    Require(m_form.type == ETime);
+    Require(GetForm().type == ETime);
     WriteBits(value, MillisecondsSize, DaysSize);
 }

@@ -75,6 +75,7 @@ public:
     void SetTimeDays(std::uint16_t value);
 
 private:
+    const SValueForm& GetForm() const;
     std::uint64_t ReadBits(std::uint32_t position, std::uint32_t size) const;
     void WriteBits(std::uint64_t bits, std::uint32_t position, std::uint32_t size);
     std::int64_t ReadInteger() const;
@@ -85,8 +86,8 @@ private:
     void StoreReal(double value);
 
     IVirtualMemory& m_store;
-    const SValueForm& m_form;
     std::uint32_t m_parameterId;
     std::uint32_t m_size;
     std::uint32_t m_offset; // in the buffers of the store, for its whole life
+    std::uint8_t m_form; // of its type
 };
