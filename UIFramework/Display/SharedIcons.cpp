@@ -154,6 +154,13 @@ public:
         painter->save();
         if (mode == QIcon::Disabled)
             painter->setOpacity(0.4);
+        if (mode == QIcon::Selected && m_id != CSharedIcons::InStep) {
+            // A selected row has the colour of some icons.
+            painter->setRenderHint(QPainter::Antialiasing);
+            painter->setPen(Qt::NoPen);
+            painter->setBrush(Colours::Card);
+            painter->drawRoundedRect(place, 2, 2);
+        }
         CSharedIcons::Paint(*painter, place, m_id);
         painter->restore();
     }

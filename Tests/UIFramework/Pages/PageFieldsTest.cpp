@@ -1,5 +1,6 @@
 #include "UIFramework/Pages/PageFields.h"
 #include "Tests/UIFramework/Control/FakeController.h"
+#include "Tests/UIFramework/PageFlaws.h"
 #include "Tests/UIFramework/Picture.h"
 #include "UIFramework/Display/Dial.h"
 #include "UIFramework/Display/HealthBar.h"
@@ -131,6 +132,26 @@ TEST_F(PageFields, ShowsEveryKind)
     Show();
     fields.Get<CEntryBox>(134).setFocus();
     SavePicture(view, QStringLiteral("overview"));
+    EXPECT_EQ(QString(), FindPageFlaws(view.GetPage()).join(u'\n'))
+        << FindPageFlaws(view.GetPage()).join(u'\n').toStdString();
+}
+
+TEST(PageFlaws, AreFound)
+{
+    CFakeController controller;
+    CApplicationViewBase view(1, controller);
+    const CPageFields fields(view.GetPage(), ReadPageTable(R"(
+page 200 100
+group   - 0 0 200 100 "Frame"
+label   - 10 10  10 8 "Manufacturer:"
+label   - 10 30  60 8 "Size:"
+entry   1 60 28  60 13
+button  2 10 60  50 15 "Diagnostic Alarms"
+)"),
+        controller.texts);
+    view.resize(400, 300);
+    view.GetPage().resize(300, 163);
+    EXPECT_EQ(3, FindPageFlaws(view.GetPage()).size());
 }
 
 TEST_F(PageFields, GroupsTakeNoClicksFromTheirFields)
