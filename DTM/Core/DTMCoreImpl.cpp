@@ -211,6 +211,13 @@ void CDTMCoreImpl::RegisterFunctions()
     functions.AddStandardFunction(OnlineFunction, 12, OnlineControl, AvailableWithCommunication, true);
 }
 
+bool CDTMCoreImpl::Callback_SetChannelParameters(const _bstr_t& channelId, const _bstr_t&, const _bstr_t& document)
+{
+    if (m_device != nullptr)
+        m_device->modules.OnChannelParametersChanged(channelId, document);
+    return true;
+}
+
 void CDTMCoreImpl::OnStateChanged(EDtmState previous, EDtmState current, const _bstr_t&)
 {
     if (previous == EDtmState::Running)

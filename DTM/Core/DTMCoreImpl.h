@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DTM/Communication/Channel/ChannelCallback.h"
 #include "DTM/Communication/Profibus/BusInformation.h"
 #include "DTM/Core/CoreSettings.h"
 #include "DTM/Core/Device/DeviceConnection.h"
@@ -19,7 +20,7 @@ constexpr CLSID CLSID_DTMCore = "e06f1fc6-bca9-47f3-ae54-16d7a9e53848"_guid;
 
 // The DTM of this device: what the framework leaves open, and the interfaces that need the device. Owns the parts that
 // do the work.
-class CDTMCoreImpl final : public CDTMBase, public IStateObserver {
+class CDTMCoreImpl final : public CDTMBase, public IStateObserver, public CChannelCallbackBase {
 public:
     CDTMCoreImpl();
     ~CDTMCoreImpl() override;
@@ -46,6 +47,10 @@ public:
     void Callback_OnStatusChanged(std::int32_t event) override;
     void Callback_GetItem(const _bstr_t& name, _variant_t& value) override;
     bool Callback_SetItem(const _bstr_t& name, const _variant_t& value) override;
+
+    // The frame may keep a channel longer than the device model, so the channels ask the DTM itself.
+    bool Callback_SetChannelParameters(
+        const _bstr_t& channelId, const _bstr_t& protocolId, const _bstr_t& document) override;
 
     void OnStateChanged(EDtmState previous, EDtmState current, const _bstr_t& accompanyingText) override;
 

@@ -109,19 +109,17 @@ void CModuleConfiguration::FillParameters(const IXMLDOMNodePtr& document) const
 
 void CModuleConfiguration::RemoveChannels() { GetService().RemoveAllChannels(); }
 
-bool CModuleConfiguration::Callback_SetChannelParameters(
-    const _bstr_t& channelId, const _bstr_t&, const _bstr_t& document)
+void CModuleConfiguration::OnChannelParametersChanged(const _bstr_t& channelId, const _bstr_t& document) const
 {
     const IXMLDOMDocument2Ptr parameters = GetXMLLoader().LoadFromString(document, true, GetFdtNamespaceManager());
     const IXMLDOMNodePtr channel = parameters->selectSingleNode(u"//(FDTBasicChannel|FDTChannel)");
     if (!channel)
-        return true;
+        return;
     const _bstr_t protection = CXMLUtilities::GetAttributeValue(channel, {}, u"protectedByChannelAssignment");
     const bool isProtected = CConversions::ToBool(protection);
     // While another channel keeps the modules locked, nothing changes with this one.
     if (isProtected || !IsOtherChannelProtected(channelId))
         m_dtm.GetUIManager().NotifyControl(ModuleControl, ControlUpdate::ModulesEditable, isProtected ? u"0" : u"1");
-    return true;
 }
 
 bool CModuleConfiguration::IsOtherChannelProtected(const _bstr_t& channelId) const

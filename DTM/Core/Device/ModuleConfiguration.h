@@ -1,6 +1,5 @@
 #pragma once
 
-#include "DTM/Communication/Channel/ChannelCallback.h"
 #include "DTM/Framework/DataSet/StringObject.h"
 #include "DeviceModel/Profibus/Gsd/GsdExtractor.h"
 
@@ -13,7 +12,7 @@ class CProfibusExportService;
 
 // Which modules the device has in its cyclic exchange: keeps the choice of the export service, what the data set stores
 // of it and what the bus master gets to know in line. The frame's thread.
-class CModuleConfiguration final : public CChannelCallbackBase {
+class CModuleConfiguration {
 public:
     // None is owned. The stored text is a DPV0Configuration document, or empty.
     CModuleConfiguration(
@@ -42,8 +41,7 @@ public:
     void RemoveChannels();
 
     // Tells the control that chooses the modules whether it may.
-    bool Callback_SetChannelParameters(
-        const _bstr_t& channelId, const _bstr_t& protocolId, const _bstr_t& document) override;
+    void OnChannelParametersChanged(const _bstr_t& channelId, const _bstr_t& document) const;
 
 private:
     CProfibusExportService& GetService() const;
