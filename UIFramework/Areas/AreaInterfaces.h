@@ -28,6 +28,8 @@ public:
     virtual bool RemoveButton(std::int32_t id) = 0;
     virtual bool EnableButton(std::int32_t id, bool enable) = 0;
     virtual bool SetButtonText(std::int32_t id, const QString& text) = 0;
+    // The one that the user is led to.
+    virtual bool SetMainButton(std::int32_t id) = 0;
     virtual void EnableAllButtons(bool enable) = 0;
     virtual void RemoveAllButtons() = 0;
     virtual bool SetCaptionBitmap(const _bstr_t& path) = 0;

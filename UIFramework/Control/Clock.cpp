@@ -1,6 +1,7 @@
 #include "UIFramework/Control/Clock.h"
 
 #include "DTM/Foundation/Failures/FailureFrames.h"
+#include "UIFramework/Widgets/HandlingScope.h"
 
 #include <algorithm>
 
@@ -60,6 +61,7 @@ void CClock::RunDue()
     if (next != m_timers.end() && next->second.due <= GetElapsed()) {
         next->second.due = GetElapsed() + next->second.period;
         const auto function = next->second.function; // it may stop its timer
+        const CHandlingScope scope;
         LogFailureOf(u"A user interface failed to handle a timer.", HERE, function);
     }
     WakeForNext();

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "Platform/Com/Unknown.h"
+#include "Platform/Com/ComPtr.h"
 #include "UIFramework/Control/UserInterface.h"
 
-// The logic of one user interface: what an event means, which pages there are, and what the DTM is asked for. The frame
-// drives it; the derived control owns it.
+// The logic of one user interface: what an event means, which pages there are, and what the DTM is asked for. The
+// control's frame owns and drives it.
 class IUIEditModel : public IInternalUpdateUI {
 public:
     virtual void Initialize(

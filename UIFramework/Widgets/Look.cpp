@@ -14,6 +14,7 @@ constexpr char16_t Sheet[] = uR"(
 * { font: 11px "Liberation Sans"; color: #1F2933; }
 QWidget[kind="page"] { background: #F1F4F6; }
 QWidget[kind="band"] { background: #FFFFFF; }
+QWidget[kind="lines"] { background: #D3DAE0; }
 QLabel[kind="soft"] { color: #52616F; }
 QLabel[kind="strong"] { font-weight: bold; }
 QLabel[kind="title"] { font: bold 16px "Liberation Sans"; }
@@ -91,6 +92,9 @@ QScrollBar::handle:hover { background: #788896; }
 QScrollBar::add-line, QScrollBar::sub-line { width: 0; height: 0; }
 QScrollBar::add-page, QScrollBar::sub-page { background: transparent; }
 QSplitter::handle { background: #D3DAE0; }
+QMenu { background: #FFFFFF; border: 1px solid #788896; padding: 2px; }
+QMenu::item { padding: 4px 20px 4px 12px; }
+QMenu::item:selected { background: #C3DAF0; }
 QToolTip { background: #1F2933; color: white; border: 0; padding: 3px 6px; }
 )";
 

@@ -40,8 +40,8 @@ void ApplyLook(QWidget& root);
 QFont GetLookFont(int pixels, bool isBold = false);
 QFont GetListFont(); // for columns padded with blanks
 
-// Sets a property that the sheet knows: "kind" of a label (soft, strong, title, name, chip) or a widget (page, band),
-// "bad" of an entry, "main" of a button.
+// Sets a property that the sheet knows: "kind" of a label (soft, strong, title, name, chip) or a widget (page, band,
+// lines), "bad" of an entry, "main" of a button.
 void SetLookProperty(QWidget& widget, const char* name, const QVariant& value);
 
 // The arrow of lists and tree branches: down when open, else to the right.

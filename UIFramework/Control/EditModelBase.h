@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Platform/Fdt/Controls.h"
+#include "UIFramework/Control/EditModel.h"
+
+// What the edit models of all user interfaces have in common. It answers every event with false; a model overrides what
+// it handles.
+class CEditModelBase : public IUIEditModel, public IUIEventCallback {
+public:
+    void UpdateUI(std::int32_t, const _bstr_t&) override { }
+    void Initialize(IUIController& controller, const ComPtr<IUnknown>& dtm, const _bstr_t& invokeId,
+        const _bstr_t& progId) override;
+    void Start() override { }
+    void Stop() override { m_dtm.Reset(); }
+    bool HandleEvent(CUIEventBase& event) override { return event.Accept(*this); }
+    void ShowHelp(std::int32_t) override { }
+    void SetFunctionCall(const _bstr_t& functionCall) override { m_functionCall = functionCall; }
+    void SetUserLevel(const QString& userLevel) override { m_userLevel = userLevel; }
+    // Nobody edits what another one has locked, and who is not known may only look.
+    bool IsEditAllowed() const override;
+    bool CanClose() override { return true; }
+    void OnViewStateChanged(std::int32_t) override { }
+
+protected:
+    // Of an initialised model.
+    IUIController& GetController() const { return *m_controller; }
+    const ITextResource& GetTextResource() const { return m_controller->GetTextResource(); }
+    QString GetDTMText(const QString& key) const { return GetTextResource().GetText(key); }
+    // Null when the DTM does not have it, and after the stop.
+    const ComPtr<IDTMBaseServices>& GetDtm() const { return m_dtm; }
+    const _bstr_t& GetInvokeId() const { return m_invokeId; }
+    // The context of the requests to the DTM.
+    const _bstr_t& GetProgId() const { return m_progId; }
+    const _bstr_t& GetFunctionCall() const { return m_functionCall; }
+    const QString& GetUserLevel() const { return m_userLevel; }
+
+private:
+    IUIController* m_controller = nullptr;
+    ComPtr<IDTMBaseServices> m_dtm;
+    _bstr_t m_invokeId;
+    _bstr_t m_progId;
+    _bstr_t m_functionCall;
+    QString m_userLevel;
+};
