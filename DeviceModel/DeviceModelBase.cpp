@@ -58,6 +58,7 @@ void CDeviceModelBase::Initialize(EUIServiceKind uiKind, const _bstr_t& offlineP
             [&] { Callback_CreateExportService(); });
         CreateUIService(uiKind);
         Callback_RunInitializers();
+        m_commonServices->GetLookupService().ShareNames();
         auto* menuBuilder = dynamic_cast<IMenuBuilder*>(m_uiService.get());
         m_offlineStore->RunUpdatersWith(menuBuilder);
         m_onlineStore->RunUpdatersWith(menuBuilder);

@@ -18,10 +18,11 @@ public:
     }
 
     const CCommandStore& GetCommandStore() const { return m_store; }
-    void ForwardToCommandStore(std::unique_ptr<CCommand> command, std::int32_t commandId)
+    void ForwardToCommandStore(std::shared_ptr<const CCommand> command, std::int32_t commandId)
     {
         m_store.AddCommand(std::move(command), commandId);
     }
+    void ShareCommands(std::shared_ptr<const CCommands> commands) { m_store.ShareCommands(std::move(commands)); }
     // Null when the command or the transaction is unknown.
     const CTransaction* FindTransaction(const CCommandIdentifier& command) const;
 

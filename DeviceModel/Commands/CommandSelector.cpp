@@ -5,17 +5,22 @@
 #include "DeviceModel/Common/CommonServices.h"
 #include "Platform/Text/Format.h"
 
-void CCommandSelector::AddParameterCommand(std::uint32_t parameterId, std::int32_t commandId, bool writes)
+void CParameterCommands::Add(std::uint32_t parameterId, std::int32_t commandId, bool writes)
 {
     (writes ? m_writeCommands : m_readCommands).try_emplace(parameterId, CCommandIdentifier { commandId, 0 });
 }
 
-CCommandIdentifier CCommandSelector::GetCommandIdentifierForParameter(std::uint32_t parameterId, bool writes) const
+const CCommandIdentifier* CParameterCommands::Find(std::uint32_t parameterId, bool writes) const
 {
     const Commands& commands = writes ? m_writeCommands : m_readCommands;
     const auto found = commands.find(parameterId);
-    if (found != commands.end())
-        return found->second;
+    return found != commands.end() ? &found->second : nullptr;
+}
+
+CCommandIdentifier CCommandSelector::GetCommandIdentifierForParameter(std::uint32_t parameterId, bool writes) const
+{
+    if (const CCommandIdentifier* found = Find(parameterId, writes))
+        return *found;
     const OLECHAR* format
         = writes ? u"No command to write parameter with ID %d" : u"No command to read parameter with ID %d";
     m_commonServices.GetLogger().Log(EDeviceModelLogLevel::Error, FormatText(format, parameterId), {});

@@ -9,17 +9,30 @@ constexpr std::int32_t FirstLookupId = 30000;
 
 }
 
-void CCommandStore::AddCommand(std::unique_ptr<CCommand> command, std::int32_t commandId)
+void CCommandStore::AddCommand(std::shared_ptr<const CCommand> command, std::int32_t commandId)
 {
-    const _bstr_t name = command->GetName();
-    m_commands.emplace(commandId, std::move(command));
-    INameLookup& names = m_commonServices.GetLookupService();
-    if (!names.HasName(name))
-        names.AddNameForID(commandId >= FirstLookupId - 1 ? commandId : commandId + FirstLookupId, name);
+    AddName(*command, commandId);
+    m_commands.Change().emplace(commandId, std::move(command));
 }
 
-CCommand* CCommandStore::FindCommand(std::int32_t commandId) const
+void CCommandStore::ShareCommands(std::shared_ptr<const CCommands> commands)
 {
-    const auto found = m_commands.find(commandId);
-    return found != m_commands.end() ? found->second.get() : nullptr;
+    for (const auto& [commandId, command] : *commands)
+        AddName(*command, commandId);
+    m_commands.Share(std::move(commands));
+}
+
+void CCommandStore::AddName(const CCommand& command, std::int32_t commandId)
+{
+    INameLookup& names = m_commonServices.GetLookupService();
+    if (!names.HasName(command.GetName()))
+        names.AddNameForID(commandId >= FirstLookupId - 1 ? commandId : commandId + FirstLookupId, command.GetName());
+}
+
+const CCommand* CCommandStore::FindCommand(std::int32_t commandId) const
+{
+    if (!m_commands)
+        return nullptr;
+    const auto found = m_commands->find(commandId);
+    return found != m_commands->end() ? found->second.get() : nullptr;
 }

@@ -1,11 +1,14 @@
 #pragma once
 
 #include "DeviceModel/Commands/Command.h"
+#include "DeviceModel/Parameters/Types/SharedUntilChanged.h"
 
 #include <map>
 #include <memory>
 
 class ICommonServices;
+
+using CCommands = std::map<std::int32_t, std::shared_ptr<const CCommand>>;
 
 // The bus commands of the device by their ids, owned. Filled while the device model is set up, then only read.
 class CCommandStore {
@@ -16,12 +19,16 @@ public:
     }
 
     // Also registers the command's name. The first command of an id stays.
-    void AddCommand(std::unique_ptr<CCommand> command, std::int32_t commandId);
+    void AddCommand(std::shared_ptr<const CCommand> command, std::int32_t commandId);
+    // The same for the commands of a device type, which all its device models share. Replaces what was added before.
+    void ShareCommands(std::shared_ptr<const CCommands> commands);
     // Null when there is none.
-    CCommand* FindCommand(std::int32_t commandId) const;
-    void DeleteCommand(std::int32_t commandId) { m_commands.erase(commandId); }
+    const CCommand* FindCommand(std::int32_t commandId) const;
+    void DeleteCommand(std::int32_t commandId) { m_commands.Change().erase(commandId); }
 
 private:
-    std::map<std::int32_t, std::unique_ptr<CCommand>> m_commands;
+    void AddName(const CCommand& command, std::int32_t commandId);
+
+    CSharedUntilChanged<CCommands> m_commands;
     ICommonServices& m_commonServices;
 };

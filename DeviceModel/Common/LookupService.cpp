@@ -1,55 +1,63 @@
 #include "DeviceModel/Common/LookupService.h"
 
 #include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "Platform/Text/Format.h"
 
-#include <algorithm>
+namespace {
 
-template <class Key>
-std::vector<std::uint32_t>::const_iterator CLookupService::FindPlace(
-    const std::vector<std::uint32_t>& order, const Key& key, Key Entry::*member) const
+template <class Key, class Value> const Value* Find(const std::unordered_map<Key, Value>& values, const Key& key)
 {
-    return std::ranges::lower_bound(
-        order, key, {}, [&](std::uint32_t index) -> const Key& { return m_entries[index].*member; });
+    const auto found = values.find(key);
+    return found != values.end() ? &found->second : nullptr;
 }
 
-template <class Key>
-const CLookupService::Entry* CLookupService::Find(
-    const std::vector<std::uint32_t>& order, const Key& key, Key Entry::*member) const
-{
-    const auto place = FindPlace(order, key, member);
-    return place != order.end() && m_entries[*place].*member == key ? &m_entries[*place] : nullptr;
 }
 
-bool CLookupService::HasName(const _bstr_t& name) const { return Find(m_byName, name, &Entry::name) != nullptr; }
-
-bool CLookupService::HasID(std::uint32_t identifier) const
+const _bstr_t* CLookupService::FindName(std::uint32_t identifier) const
 {
-    return Find(m_byIdentifier, identifier, &Entry::identifier) != nullptr;
+    const _bstr_t* name = Find(m_shared->names, identifier);
+    return name != nullptr ? name : Find(m_own.names, identifier);
+}
+
+const std::uint32_t* CLookupService::FindID(const _bstr_t& name) const
+{
+    const std::uint32_t* identifier = Find(m_shared->identifiers, name);
+    return identifier != nullptr ? identifier : Find(m_own.identifiers, name);
 }
 
 _bstr_t CLookupService::GetNameForID(std::uint32_t identifier) const
 {
-    const Entry* found = Find(m_byIdentifier, identifier, &Entry::identifier);
-    return found != nullptr ? found->name : FormatText(u"No name for %d", identifier);
+    const _bstr_t* name = FindName(identifier);
+    return name != nullptr ? *name : FormatText(u"No name for %d", identifier);
 }
 
 std::uint32_t CLookupService::GetIDForName(const _bstr_t& name) const
 {
-    const Entry* found = Find(m_byName, name, &Entry::name);
-    if (found == nullptr)
+    const std::uint32_t* identifier = FindID(name);
+    if (identifier == nullptr)
         throw CBaseException(HERE, FormatText(u"no id for name %s found", name), _bstr_t());
-    return found->identifier;
+    return *identifier;
 }
 
 void CLookupService::AddNameForID(std::uint32_t identifier, const _bstr_t& name)
 {
-    const auto index = static_cast<std::uint32_t>(m_entries.size());
-    const bool isNewIdentifier = !HasID(identifier);
-    const bool isNewName = !HasName(name);
-    m_entries.push_back({ identifier, name });
-    if (isNewIdentifier)
-        m_byIdentifier.insert(FindPlace(m_byIdentifier, identifier, &Entry::identifier), index);
-    if (isNewName)
-        m_byName.insert(FindPlace(m_byName, name, &Entry::name), index);
+    if (!HasID(identifier))
+        m_own.names.emplace(identifier, name);
+    if (!HasName(name))
+        m_own.identifiers.emplace(name, identifier);
+}
+
+void CLookupService::ShareNames()
+{
+    static Platform::CriticalSection lock; // guards the names that were shared last
+    static std::shared_ptr<const SNames> latest = std::make_shared<SNames>();
+
+    SNames names = std::exchange(m_own, {});
+    names.names.insert(m_shared->names.begin(), m_shared->names.end());
+    names.identifiers.insert(m_shared->identifiers.begin(), m_shared->identifiers.end());
+    const CAutoLock guard(lock);
+    if (names != *latest)
+        latest = std::make_shared<SNames>(std::move(names));
+    m_shared = latest;
 }

@@ -3,7 +3,8 @@
 #include "Platform/Text/Bstr.h"
 
 #include <cstdint>
-#include <vector>
+#include <memory>
+#include <unordered_map>
 
 // Names of parameters, commands, methods and menu items by number, and the other way round. Filled while the device
 // model is set up, then only read, from any thread.
@@ -19,6 +20,8 @@ public:
     virtual void AddNameForID(std::uint32_t identifier, const _bstr_t& name) = 0;
     virtual bool HasName(const _bstr_t& name) const = 0;
     virtual bool HasID(std::uint32_t identifier) const = 0;
+    // Device models of one type register the same names: those so far are kept once for all of them.
+    virtual void ShareNames() = 0;
 };
 
 class CLookupService final : public INameLookup {
@@ -26,23 +29,22 @@ public:
     _bstr_t GetNameForID(std::uint32_t identifier) const override;
     std::uint32_t GetIDForName(const _bstr_t& name) const override;
     void AddNameForID(std::uint32_t identifier, const _bstr_t& name) override;
-    bool HasName(const _bstr_t& name) const override;
-    bool HasID(std::uint32_t identifier) const override;
+    bool HasName(const _bstr_t& name) const override { return FindID(name) != nullptr; }
+    bool HasID(std::uint32_t identifier) const override { return FindName(identifier) != nullptr; }
+    void ShareNames() override;
 
 private:
-    struct Entry {
-        std::uint32_t identifier;
-        _bstr_t name;
+    struct SNames {
+        std::unordered_map<std::uint32_t, _bstr_t> names;
+        std::unordered_map<_bstr_t, std::uint32_t> identifiers;
+
+        bool operator==(const SNames&) const = default;
     };
 
-    template <class Key>
-    std::vector<std::uint32_t>::const_iterator FindPlace(
-        const std::vector<std::uint32_t>& order, const Key& key, Key Entry::*member) const;
-    template <class Key>
-    const Entry* Find(const std::vector<std::uint32_t>& order, const Key& key, Key Entry::*member) const;
+    // Null when there is none.
+    const _bstr_t* FindName(std::uint32_t identifier) const;
+    const std::uint32_t* FindID(const _bstr_t& name) const;
 
-    // Each device model has thousands of names: maps would take three times the memory.
-    std::vector<Entry> m_entries;
-    std::vector<std::uint32_t> m_byIdentifier; // positions of entries
-    std::vector<std::uint32_t> m_byName;
+    std::shared_ptr<const SNames> m_shared = std::make_shared<SNames>();
+    SNames m_own; // registered later
 };

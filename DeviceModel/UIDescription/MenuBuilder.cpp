@@ -68,18 +68,40 @@ CMenuItemBase& CMenuBuilder::Current() const
 
 void CMenuBuilder::CreateRootItem(const _bstr_t& progId, bool hide)
 {
+    if (m_own == nullptr)
+        throw CBaseException(HERE, ErrorCode::NotSupported, u"The menus are complete.");
     auto item = std::make_unique<CMenuItemBase>(RootItemId, nullptr, _bstr_t(), true);
     item->AddUserLevels(EveryUser);
-    m_current = m_rootItems.emplace_back(progId, hide, std::move(item)).item.get();
+    m_current = m_own->rootItems.emplace_back(progId, hide, std::move(item)).item.get();
 }
 
 void CMenuBuilder::BeginItem(std::int32_t identifier, const _bstr_t& name, const _bstr_t& label, bool isVisible)
 {
     m_current = &Current().AddChild(identifier, label, isVisible);
+    m_own->names.emplace_back(identifier, name);
+    AddName(static_cast<std::uint32_t>(identifier), name);
+}
+
+void CMenuBuilder::AddName(std::uint32_t identifier, const _bstr_t& name)
+{
     INameLookup& names = GetEnvironment().commonServices.GetLookupService();
-    const auto nameId = static_cast<std::uint32_t>(identifier);
-    if (!names.HasID(nameId))
-        names.AddNameForID(nameId, name);
+    if (!names.HasID(identifier))
+        names.AddNameForID(identifier, name);
+}
+
+std::shared_ptr<const CMenuTrees> CMenuBuilder::ShareMenus()
+{
+    m_current = nullptr;
+    m_own = nullptr;
+    return m_menus;
+}
+
+void CMenuBuilder::UseMenus(std::shared_ptr<const CMenuTrees> menus)
+{
+    ShareMenus();
+    m_menus = std::move(menus);
+    for (const auto& [identifier, name] : m_menus->names)
+        AddName(identifier, name);
 }
 
 void CMenuBuilder::AddMenuItem(
@@ -87,7 +109,7 @@ void CMenuBuilder::AddMenuItem(
 {
     BeginItem(identifier, name, label, isVisible);
     m_current->SetHelpContextId(helpContextId);
-    m_items[identifier] = m_current;
+    m_own->items[identifier] = m_current;
 }
 
 void CMenuBuilder::BeginSubMenu(const _bstr_t& label, const _bstr_t& name, bool isVisible)
@@ -177,22 +199,22 @@ void CMenuBuilder::SetVerticalDivider(bool hasDivider)
     Current().SetTwoColumn(true);
 }
 
-CMenuItemBase* CMenuBuilder::FindMenuItem(std::int32_t identifier) const
+const CMenuItemBase* CMenuBuilder::FindMenuItem(std::int32_t identifier) const
 {
-    const auto found = m_items.find(identifier);
-    return found != m_items.end() ? found->second : nullptr;
+    const auto found = m_menus->items.find(identifier);
+    return found != m_menus->items.end() ? found->second : nullptr;
 }
 
-const CMenuBuilder::RootItem* CMenuBuilder::FindRootItem(const _bstr_t& progId) const
+const CMenuTrees::SRootItem* CMenuBuilder::FindRootItem(const _bstr_t& progId) const
 {
-    const auto found = std::ranges::find(m_rootItems, progId, &RootItem::progId);
-    return found != m_rootItems.end() ? &*found : nullptr;
+    const auto found = std::ranges::find(m_menus->rootItems, progId, &CMenuTrees::SRootItem::progId);
+    return found != m_menus->rootItems.end() ? &*found : nullptr;
 }
 
-CMenuItemBase* CMenuBuilder::FindMenuItemByName(
+const CMenuItemBase* CMenuBuilder::FindMenuItemByName(
     std::uint32_t userMask, const _bstr_t& progId, const _bstr_t& name) const
 {
-    const RootItem* root = FindRootItem(progId);
+    const CMenuTrees::SRootItem* root = FindRootItem(progId);
     const INameLookup& names = GetEnvironment().commonServices.GetLookupService();
     if (root == nullptr || !names.HasName(name))
         return nullptr;
@@ -206,7 +228,7 @@ CPrimitiveParameter* CMenuBuilder::GetPrimitiveParameter(std::uint32_t dataSourc
 
 class CMenuBuilder::Layout {
 public:
-    explicit Layout(const RootItem& root)
+    explicit Layout(const CMenuTrees::SRootItem& root)
         : m_document(GetXMLLoader().LoadFromString(Template, false, GetNullNamespaceManager()))
     {
         SetAttributes(m_document->documentElement(), { { u"progId", root.progId } });
@@ -227,7 +249,7 @@ private:
 _bstr_t CMenuBuilder::GetLayoutDescription(const CUserInfo& userInfo, const _bstr_t& progId, std::uint32_t dataSource)
 {
     GetEnvironment().parameters.GetVirtualMemory(dataSource); // one that does not exist is thrown
-    const RootItem* root = FindRootItem(progId);
+    const CMenuTrees::SRootItem* root = FindRootItem(progId);
     if (root == nullptr)
         return Template;
     const Layout layout(*root);
@@ -239,7 +261,7 @@ _bstr_t CMenuBuilder::GetLayoutDescription(
     const CUserInfo& userInfo, const _bstr_t& progId, std::uint32_t dataSource, std::int32_t viewId)
 {
     const IVirtualMemory& store = GetEnvironment().parameters.GetVirtualMemory(dataSource);
-    const RootItem* root = FindRootItem(progId);
+    const CMenuTrees::SRootItem* root = FindRootItem(progId);
     const CMenuItemBase* item = root != nullptr ? root->item->Find(GetUserMask(userInfo), viewId) : nullptr;
     _bstr_t result = Template;
     if (item == nullptr)

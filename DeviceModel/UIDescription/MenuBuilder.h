@@ -4,9 +4,24 @@
 #include "DeviceModel/UIDescription/UIServiceBase.h"
 
 #include <map>
+#include <memory>
+#include <utility>
 #include <vector>
 
 class CPrimitiveParameter;
+
+// The menu trees of all controls.
+struct CMenuTrees {
+    struct SRootItem {
+        _bstr_t progId;
+        bool hide;
+        std::unique_ptr<CMenuItemBase> item;
+    };
+
+    std::vector<SRootItem> rootItems;
+    std::map<std::int32_t, CMenuItemBase*> items; // those that were added with an identifier
+    std::vector<std::pair<std::uint32_t, _bstr_t>> names;
+};
 
 // Builds the menu trees of the user-interface controls: a tree begins with CreateRootItem, every item that is begun
 // needs its EndSubMenu, and what is added goes to the item begun last. While the device model is set up, on one thread.
@@ -34,14 +49,18 @@ public:
     virtual void BeginSubMenu(const _bstr_t& label, const _bstr_t& name, bool isVisible) = 0;
     virtual void EndSubMenu() = 0;
     // These three give null when there is none.
-    virtual CMenuItemBase* FindMenuItem(std::int32_t identifier) const = 0;
-    virtual CMenuItemBase* FindMenuItemByName(
+    virtual const CMenuItemBase* FindMenuItem(std::int32_t identifier) const = 0;
+    virtual const CMenuItemBase* FindMenuItemByName(
         std::uint32_t userMask, const _bstr_t& progId, const _bstr_t& name) const = 0;
     virtual CPrimitiveParameter* GetPrimitiveParameter(std::uint32_t dataSource, std::uint32_t parameterId) const = 0;
     virtual void AddImage(const _bstr_t& path) = 0;
     virtual void AddNewColumn() = 0;
     virtual void AddNewRow() = 0;
     virtual void SetVerticalDivider(bool hasDivider) = 0;
+    // Device models of one type have the same menus: the first builds them and hands them out, the others take them
+    // over in place of their own. They are complete then, for the first as well.
+    virtual std::shared_ptr<const CMenuTrees> ShareMenus() = 0;
+    virtual void UseMenus(std::shared_ptr<const CMenuTrees> menus) = 0;
 };
 
 // Takes its layouts from the menu trees that were built with it.
@@ -64,14 +83,16 @@ public:
         std::int32_t helpContextId) override;
     void BeginSubMenu(const _bstr_t& label, const _bstr_t& name, bool isVisible) override;
     void EndSubMenu() override;
-    CMenuItemBase* FindMenuItem(std::int32_t identifier) const override;
-    CMenuItemBase* FindMenuItemByName(
+    const CMenuItemBase* FindMenuItem(std::int32_t identifier) const override;
+    const CMenuItemBase* FindMenuItemByName(
         std::uint32_t userMask, const _bstr_t& progId, const _bstr_t& name) const override;
     CPrimitiveParameter* GetPrimitiveParameter(std::uint32_t dataSource, std::uint32_t parameterId) const override;
     void AddImage(const _bstr_t& path) override;
     void AddNewColumn() override;
     void AddNewRow() override;
     void SetVerticalDivider(bool hasDivider) override;
+    std::shared_ptr<const CMenuTrees> ShareMenus() override;
+    void UseMenus(std::shared_ptr<const CMenuTrees> menus) override;
 
     _bstr_t GetLayoutDescription(const CUserInfo& userInfo, const _bstr_t& progId, std::uint32_t dataSource) override;
     _bstr_t GetLayoutDescription(
@@ -80,18 +101,13 @@ public:
 private:
     class Layout;
 
-    struct RootItem {
-        _bstr_t progId;
-        bool hide;
-        std::unique_ptr<CMenuItemBase> item;
-    };
-
     CMenuItemBase& Current() const;
     void BeginItem(std::int32_t identifier, const _bstr_t& name, const _bstr_t& label, bool isVisible);
-    const RootItem* FindRootItem(const _bstr_t& progId) const;
+    void AddName(std::uint32_t identifier, const _bstr_t& name);
+    const CMenuTrees::SRootItem* FindRootItem(const _bstr_t& progId) const;
 
-    std::vector<RootItem> m_rootItems;
-    std::map<std::int32_t, CMenuItemBase*> m_items; // those that were added with an identifier
+    std::shared_ptr<CMenuTrees> m_own = std::make_shared<CMenuTrees>(); // null once others may hold it
+    std::shared_ptr<const CMenuTrees> m_menus = m_own;
     CMenuItemBase* m_current = nullptr;
     std::int32_t m_latestSubMenuId = 1000000;
 };

@@ -7,12 +7,12 @@ CMenuItemBase& CMenuItemBase::AddChild(std::int32_t identifier, const _bstr_t& l
     return *m_children.emplace_back(std::make_unique<CMenuItemBase>(identifier, this, label, isVisible));
 }
 
-CMenuItemBase* CMenuItemBase::Find(std::uint32_t userMask, std::int32_t identifier)
+const CMenuItemBase* CMenuItemBase::Find(std::uint32_t userMask, std::int32_t identifier) const
 {
     if (m_identifier == identifier && IsOpenTo(userMask))
         return this;
     for (const auto& child : m_children)
-        if (CMenuItemBase* found = child->Find(userMask, identifier))
+        if (const CMenuItemBase* found = child->Find(userMask, identifier))
             return found;
     return nullptr;
 }

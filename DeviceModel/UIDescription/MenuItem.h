@@ -69,7 +69,7 @@ public:
     CMenuItemBase& AddChild(std::int32_t identifier, const _bstr_t& label, bool isVisible);
     const std::vector<std::unique_ptr<CMenuItemBase>>& GetChildren() const { return m_children; }
     // This item or the first below it with the identifier that is itself open to the user; null without one.
-    CMenuItemBase* Find(std::uint32_t userMask, std::int32_t identifier);
+    const CMenuItemBase* Find(std::uint32_t userMask, std::int32_t identifier) const;
     // Opens it, and all below, to these users unless it names its own.
     void InheritUserLevels(std::uint32_t mask);
 
