@@ -3,8 +3,9 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTMSpecific/Commands/CommandTables.h"
-#include "DTMSpecific/Parameters/TablePoints.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DeviceModel/Commands/CommandSelector.h"
+#include "DeviceModel/Profibus/ProfibusBlock.h"
 #include "DeviceModel/Profibus/ProfibusCommandBlock.h"
 
 namespace {
@@ -30,7 +31,7 @@ CDeviceCommands::CDeviceCommands()
     for (const SBlockRow& block : GetBlockTable())
         for (const SPlace& place : block.places)
             AddPlace(block.blockId, place);
-    for (std::uint32_t point = 0; point < TablePointCount; ++point)
+    for (std::uint32_t point = 0; point < ParameterId::TablePointCount; ++point)
         AddTablePoint(point);
 }
 
@@ -51,7 +52,7 @@ void CDeviceCommands::AddTablePoint(std::uint32_t point)
     constexpr std::uint8_t Index = 91;
     const auto pairId = static_cast<std::int32_t>(30249 + 2 * point);
     const _bstr_t name = u"_trans1_tab_value_" + CConversions::ToString(point);
-    const Items items { GetTableXId(point), GetTableYId(point) };
+    const Items items { ParameterId::GetTableX(point), ParameterId::GetTableY(point) };
     AddCommand(point == 0 ? 30247 : pairId, u"read" + name, FirstTransducerBlockId, Index, false, items);
     AddCommand(pairId + 1, u"write" + name, FirstTransducerBlockId, Index, true, items);
 }

@@ -1,0 +1,24 @@
+#include "DTMSpecific/Transfers/DeviceSpecificUploadService.h"
+
+#include "DTMSpecific/Parameters/ParameterIds.h"
+#include "DTMSpecific/Transfers/TransferList.h"
+#include "DeviceModel/Services/Communication.h"
+#include "DeviceModel/Services/CommunicationOptimizer.h"
+
+using namespace ParameterId;
+
+void CDeviceSpecificUploadService::BuildParameterList()
+{
+    ClearParameterList();
+    // What the list depends on is the device's own.
+    GetCommunication().ReadParameter(Trans1ValveType);
+    GetCommunication().ReadParameter(Trans1LinType);
+    if (UsesTable(GetOfflineParameters()))
+        GetCommunication().ReadParameter(Trans1TabActualNumber);
+    CCommunicationOptimizer* optimizer = GetCommunication().GetOptimizer();
+    if (optimizer == nullptr)
+        return;
+    for (const std::uint32_t parameterId :
+        optimizer->SelectReads(ListDataSet(GetOfflineParameters(), ETransferDirection::Upload)))
+        AddParameter(parameterId);
+}
