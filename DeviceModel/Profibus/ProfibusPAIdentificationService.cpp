@@ -22,14 +22,14 @@ _bstr_t TrimFilling(const _bstr_t& text)
 
 void CProfibusPAIdentificationService::SetDeviceIdParameter(std::uint32_t parameterId)
 {
+    m_deviceIdParameter = parameterId; // also when it is missing: no device is the right one then
     m_deviceId = TrimFilling(m_parameters.GetPrimitiveParameter(parameterId).GetValueWrapper().ToText());
-    m_deviceIdParameter = parameterId;
 }
 
 void CProfibusPAIdentificationService::SetManufacturerIdParameter(std::uint32_t parameterId)
 {
-    m_manufacturerId = m_parameters.GetPrimitiveParameter(parameterId).GetValueWrapper().GetUInt16();
     m_manufacturerIdParameter = parameterId;
+    m_manufacturerId = m_parameters.GetPrimitiveParameter(parameterId).GetValueWrapper().GetUInt16();
 }
 
 bool CProfibusPAIdentificationService::ReadIdentificationData()

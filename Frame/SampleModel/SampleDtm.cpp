@@ -65,7 +65,7 @@ void CSampleDtm::Callback_SetLanguage(const _bstr_t& language)
 void CSampleDtm::Callback_InitNew(const CDeviceType&)
 {
     m_busInformation.SetBusAddress(1);
-    m_model = std::make_unique<CSampleDeviceModel>(*this, m_device);
+    m_model = m_createModel(*this, m_device);
     GetPersistenceManager().RegisterPersistence(&m_busInformation);
     GetPersistenceManager().RegisterPersistence(m_model->GetPersistenceService()->GetPersistence());
 }

@@ -17,6 +17,14 @@ class ITransferService;
 // worker thread, one after another. Everything here on the frame's thread.
 class CSampleDtm final : public CDTMBase {
 public:
+    using CreateModel = std::function<std::unique_ptr<CDeviceModelBase>(CDTMBase& dtm, CProfibusPAUtilities& device)>;
+
+    // Another device model than the sample can take its place.
+    explicit CSampleDtm(
+        CreateModel createModel = std::make_unique<CSampleDeviceModel, CDTMBase&, CProfibusPAUtilities&>)
+        : m_createModel(std::move(createModel))
+    {
+    }
     ~CSampleDtm() override;
 
     // The steps of its life, as a frame takes them. Each tells whether the DTM has accepted it.
@@ -29,7 +37,7 @@ public:
     ComPtr<IStream> Save();
 
     // From Open on.
-    CSampleDeviceModel& GetModel() const { return *m_model; }
+    CDeviceModelBase& GetModel() const { return *m_model; }
     CDPV1AccessSynchron& GetAccess() { return m_access; }
     CProfibusPAUtilities& GetDevice() { return m_device; }
 
@@ -65,6 +73,7 @@ private:
     CDPV1AccessSynchron m_access;
     CProfibusPAUtilities m_device;
     CMasterSlaveBusInfo m_busInformation;
-    std::unique_ptr<CSampleDeviceModel> m_model;
+    const CreateModel m_createModel;
+    std::unique_ptr<CDeviceModelBase> m_model;
     Threading::CWorkerQueue<SRequest> m_requests;
 };
