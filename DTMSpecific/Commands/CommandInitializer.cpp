@@ -14,8 +14,8 @@ namespace {
 struct CDeviceCommands {
     CDeviceCommands();
 
-    std::shared_ptr<CCommands> commands = std::make_shared<CCommands>();
-    std::shared_ptr<CParameterCommands> parameterCommands = std::make_shared<CParameterCommands>();
+    CCommands commands;
+    CSharedUntilChanged<CParameterCommands> parameterCommands;
 
 private:
     using Items = std::initializer_list<SCommandItem>;
@@ -63,9 +63,9 @@ void CDeviceCommands::AddCommand(
     const auto command = std::make_shared<CProfibusCommandBlock>(commandId, name, blockId, index, writes);
     for (const SCommandItem& item : items) {
         writes ? command->AddWriteItem(item) : command->AddReadItem(item);
-        parameterCommands->Add(item.parameterId, commandId, writes);
+        parameterCommands.Change().Add(item.parameterId, commandId, writes);
     }
-    commands->emplace(commandId, command);
+    commands.Change().emplace(commandId, command);
 }
 
 }

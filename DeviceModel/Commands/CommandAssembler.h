@@ -22,7 +22,7 @@ public:
     {
         m_store.AddCommand(std::move(command), commandId);
     }
-    void ShareCommands(std::shared_ptr<const CCommands> commands) { m_store.ShareCommands(std::move(commands)); }
+    void ShareCommands(const CCommands& commands) { m_store.ShareCommands(commands); }
     // Null when the command or the transaction is unknown.
     const CTransaction* FindTransaction(const CCommandIdentifier& command) const;
 

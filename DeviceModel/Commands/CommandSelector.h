@@ -36,7 +36,7 @@ public:
         m_commands.Change().Add(parameterId, commandId, writes);
     }
     // For the commands of a device type, which all its device models share. Replaces what was added before.
-    void ShareCommands(std::shared_ptr<const CParameterCommands> commands) { m_commands.Share(std::move(commands)); }
+    void ShareCommands(const CSharedUntilChanged<CParameterCommands>& commands) { m_commands = commands; }
     // Logged and thrown when there is none.
     CCommandIdentifier GetCommandIdentifierForParameter(std::uint32_t parameterId, bool writes) const;
     bool HasReadCommand(std::uint32_t parameterId) const { return Find(parameterId, false) != nullptr; }
@@ -45,7 +45,7 @@ public:
 private:
     const CCommandIdentifier* Find(std::uint32_t parameterId, bool writes) const
     {
-        return m_commands ? m_commands->Find(parameterId, writes) : nullptr;
+        return m_commands->Find(parameterId, writes);
     }
 
     CSharedUntilChanged<CParameterCommands> m_commands;

@@ -15,11 +15,11 @@ void CCommandStore::AddCommand(std::shared_ptr<const CCommand> command, std::int
     m_commands.Change().emplace(commandId, std::move(command));
 }
 
-void CCommandStore::ShareCommands(std::shared_ptr<const CCommands> commands)
+void CCommandStore::ShareCommands(const CCommands& commands)
 {
     for (const auto& [commandId, command] : *commands)
         AddName(*command, commandId);
-    m_commands.Share(std::move(commands));
+    m_commands = commands;
 }
 
 void CCommandStore::AddName(const CCommand& command, std::int32_t commandId)
@@ -31,8 +31,6 @@ void CCommandStore::AddName(const CCommand& command, std::int32_t commandId)
 
 const CCommand* CCommandStore::FindCommand(std::int32_t commandId) const
 {
-    if (!m_commands)
-        return nullptr;
     const auto found = m_commands->find(commandId);
     return found != m_commands->end() ? found->second.get() : nullptr;
 }

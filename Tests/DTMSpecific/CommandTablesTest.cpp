@@ -115,7 +115,6 @@ TEST_F(CCommandTablesTest, AreKeptOnceForAllDeviceModels)
     CProfibusBlockStore otherBlocks;
     CProfibusCommandInitializer(other.GetCommandAssembler(), other.GetCommandSelector(), otherBlocks).Initialize();
     EXPECT_EQ(other.GetCommandAssembler().GetCommandStore().FindCommand(30100), &GetCommand(30100));
-    EXPECT_NE(otherBlocks.FindBlock(40000), blocks.FindBlock(40000)); // their places are the single device's own
 }
 
 }

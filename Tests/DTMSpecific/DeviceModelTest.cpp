@@ -1,0 +1,124 @@
+#include "DTMSpecific/Y6DeviceModel.h"
+
+#include "DTM/Documents/UserInfo.h"
+#include "DTM/Foundation/Paths.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTMSpecific/Menus/MenuTables.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
+#include "DTMSpecific/Transfers/TransferList.h"
+#include "DeviceModel/Commands/CommandSelector.h"
+#include "DeviceModel/Parameters/PrimitiveParameter.h"
+#include "DeviceModel/Profibus/ProfibusCommandBlock.h"
+#include "DeviceModel/Profibus/ProfibusCommunicationService.h"
+#include "DeviceModel/UIDescription/UIService.h"
+#include "Frame/HostedDtm.h"
+#include "Frame/Positioner/SimulatedPositioner.h"
+#include "Frame/SampleModel/SampleDtm.h"
+#include "Tests/Apartment.h"
+
+#include <gmock/gmock.h>
+
+using namespace ParameterId;
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+constexpr std::uint32_t FirstBlockId = 40000;
+
+// The device model of the Y6 PA in a DTM, with the simulated positioner at the other end.
+class Y6DeviceModelThreads : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        GetLanguageSupport().AddText(u"phys_device_id_Default", u"Y6 PA");
+        ASSERT_TRUE(dtm->Open(frame, u"FV 7"));
+        ASSERT_TRUE(dtm->Connect(positioner.GetCommunication()));
+    }
+    ~Y6DeviceModelThreads() override
+    {
+        dtm.reset();
+        GetLanguageSupport().Clear();
+    }
+
+    IVirtualMemory& GetOffline() const { return dtm->GetModel().GetParameters().GetVirtualMemory(OfflineStoreId); }
+    void EditOffline(EParameterId parameterId, const _bstr_t& value) const
+    {
+        EXPECT_EQ(u"", dtm->GetModel().GetUIService()->SetEngineeringValue(OfflineStoreId, parameterId, value));
+        GetOffline().GetBufferAdministration().CommitEdit();
+    }
+    // What the frame was told meanwhile.
+    std::vector<std::string> Await(bool isQueued)
+    {
+        EXPECT_TRUE(isQueued && dtm->Finish());
+        return frame->TakeCalls();
+    }
+    // The parameters of the data set whose bytes in the device are others than here.
+    std::vector<std::uint32_t> FindDifferences(ETransferDirection direction)
+    {
+        auto& communication = dynamic_cast<CProfibusCommunicationService&>(*dtm->GetModel().GetCommunicationService());
+        std::vector<std::uint32_t> differences;
+        for (const std::uint32_t parameterId : ListDataSet(GetOffline(), direction)) {
+            const CCommandIdentifier identifier
+                = communication.GetCommandSelector().GetCommandIdentifierForParameter(parameterId, true);
+            const auto& command = dynamic_cast<const CProfibusCommandBlock&>(
+                *communication.GetCommandAssembler().GetCommandStore().FindCommand(identifier.commandId));
+            const CDeviceMemory::Address address = CDeviceMemory::Locate(
+                static_cast<EDeviceBlock>(command.GetBlockId() - FirstBlockId), command.GetRelativeIndex());
+            Bytes record;
+            positioner.Run([&](CPositionerChannel& channel) {
+                if (parameterId >= GetTableX(0) && parameterId <= GetTableX(TablePointCount - 1))
+                    record = channel.device.GetTablePoint((parameterId - GetTableX(0)) / 2);
+                else
+                    channel.device.Read(address.first, address.second, record);
+            });
+            if (communication.GetCommandAssembler().AssembleWriteData(identifier, GetOffline()) != ToHexText(record))
+                differences.push_back(parameterId);
+        }
+        return differences;
+    }
+
+    const CApartment apartment;
+    const CSimulatedPositioner positioner;
+    const ComPtr<CFrameContainer> frame = MakeObject<CFrameContainer>();
+    std::unique_ptr<CSampleDtm> dtm = std::make_unique<CSampleDtm>([](CDTMBase& owner, CProfibusPAUtilities& device) {
+        auto model = std::make_unique<CProfibusY6DeviceModel>(owner, device);
+        model->InitializeModel(GetMenuTables()[1].progId, GetMenuTables()[0].progId);
+        return model;
+    });
+};
+
+TEST_F(Y6DeviceModelThreads, UploadsAndDownloadsTheWholeDataSet)
+{
+    EXPECT_THAT(Await(dtm->RequestUpload(u"U")), Contains("OnUploadFinished U|-1"));
+    EXPECT_THAT(FindDifferences(ETransferDirection::Upload), testing::IsEmpty());
+
+    EditOffline(Trans1LinType, u"1");
+    EditOffline(Trans1SetpCutoffInc, u"97");
+    EditOffline(ValveTag, u"FV 7");
+    EditOffline(static_cast<EParameterId>(GetTableY(7)), u"33");
+    EXPECT_THAT(Await(dtm->RequestDownload(u"D")), Contains("OnDownloadFinished D|-1"));
+    EXPECT_THAT(FindDifferences(ETransferDirection::Download), testing::IsEmpty());
+}
+
+// Every text in both languages, every parameter, every method.
+TEST_F(Y6DeviceModelThreads, DescribesEveryPageOfBothControls)
+{
+    for (const OLECHAR* language : { u"1033", u"1031" }) {
+        GetLanguageSupport().SetLanguageFromFile(GetModuleFolder() + u"NLS\\Language.xml", language, false);
+        for (const SMenuTree& tree : GetMenuTables()) {
+            const std::uint32_t store = &tree == &GetMenuTables()[0] ? OnlineStoreId : OfflineStoreId;
+            IUIService& pages = *dtm->GetModel().GetUIService();
+            EXPECT_THAT(pages.GetLayoutDescription({}, tree.progId, store).ToUtf8(), Not(HasSubstr("##")));
+            for (const SMenuRow& row : tree.rows) {
+                const std::string page = pages.GetLayoutDescription({}, tree.progId, store, row.id).ToUtf8();
+                EXPECT_THAT(page, HasSubstr("viewId=\"" + std::to_string(row.id))) << row.id;
+                EXPECT_THAT(page, Not(HasSubstr("##"))) << row.id;
+                EXPECT_THAT(pages.GetViewData({}, tree.progId, store, row.id).ToUtf8(), Not(HasSubstr("##"))) << row.id;
+            }
+        }
+    }
+}
+
+}
