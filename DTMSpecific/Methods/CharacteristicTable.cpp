@@ -13,6 +13,8 @@
 #include "DeviceModel/Methods/MethodStore.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 
+#include <array>
+
 namespace {
 
 std::int32_t GetActionId(ETableAccess access, std::uint32_t point)
@@ -22,11 +24,26 @@ std::int32_t GetActionId(ETableAccess access, std::uint32_t point)
         + static_cast<std::int32_t>(ParameterId::GetTableX(point));
 }
 
-_bstr_t GetActionName(ETableAccess access, std::uint32_t point)
+_bstr_t MakeActionName(ETableAccess access, std::uint32_t point)
 {
     const bool reads = access == ETableAccess::Read;
     return (reads ? u"MethodID_Pre_Read_Action_trans1_tab_x_value_" : u"Method_Pre_Write_Action_trans1_tab_x_value_")
         + CConversions::ToString(point);
+}
+
+// All device models share these.
+const _bstr_t& GetActionName(ETableAccess access, std::uint32_t point)
+{
+    using Names = std::array<_bstr_t, ParameterId::TablePointCount>;
+    const auto make = [](ETableAccess nameAccess) {
+        Names names;
+        for (std::uint32_t i = 0; i < names.size(); ++i)
+            names[i] = MakeActionName(nameAccess, i);
+        return names;
+    };
+    static const Names readNames = make(ETableAccess::Read);
+    static const Names writeNames = make(ETableAccess::Write);
+    return (access == ETableAccess::Read ? readNames : writeNames).at(point);
 }
 
 }

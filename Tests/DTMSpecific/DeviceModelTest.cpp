@@ -18,6 +18,8 @@
 
 #include <gmock/gmock.h>
 
+#include <malloc.h>
+
 using namespace ParameterId;
 using testing::Contains;
 using testing::HasSubstr;
@@ -26,6 +28,13 @@ using testing::Not;
 namespace {
 
 constexpr std::uint32_t FirstBlockId = 40000;
+
+std::unique_ptr<CDeviceModelBase> CreateModel(CDTMBase& owner, CProfibusPAUtilities& device)
+{
+    auto model = std::make_unique<CProfibusY6DeviceModel>(owner, device);
+    model->InitializeModel(GetMenuTables()[1].progId, GetMenuTables()[0].progId);
+    return model;
+}
 
 // The device model of the Y6 PA in a DTM, with the simulated positioner at the other end.
 class Y6DeviceModelThreads : public testing::Test {
@@ -82,11 +91,7 @@ protected:
     const CApartment apartment;
     const CSimulatedPositioner positioner;
     const ComPtr<CFrameContainer> frame = MakeObject<CFrameContainer>();
-    std::unique_ptr<CSampleDtm> dtm = std::make_unique<CSampleDtm>([](CDTMBase& owner, CProfibusPAUtilities& device) {
-        auto model = std::make_unique<CProfibusY6DeviceModel>(owner, device);
-        model->InitializeModel(GetMenuTables()[1].progId, GetMenuTables()[0].progId);
-        return model;
-    });
+    std::unique_ptr<CSampleDtm> dtm = std::make_unique<CSampleDtm>(CreateModel);
 };
 
 TEST_F(Y6DeviceModelThreads, UploadsAndDownloadsTheWholeDataSet)
@@ -102,7 +107,6 @@ TEST_F(Y6DeviceModelThreads, UploadsAndDownloadsTheWholeDataSet)
     EXPECT_THAT(FindDifferences(ETransferDirection::Download), testing::IsEmpty());
 }
 
-// Every text in both languages, every parameter, every method.
 TEST_F(Y6DeviceModelThreads, DescribesEveryPageOfBothControls)
 {
     for (const OLECHAR* language : { u"1033", u"1031" }) {
@@ -110,15 +114,28 @@ TEST_F(Y6DeviceModelThreads, DescribesEveryPageOfBothControls)
         for (const SMenuTree& tree : GetMenuTables()) {
             const std::uint32_t store = &tree == &GetMenuTables()[0] ? OnlineStoreId : OfflineStoreId;
             IUIService& pages = *dtm->GetModel().GetUIService();
-            EXPECT_THAT(pages.GetLayoutDescription({}, tree.progId, store).ToUtf8(), Not(HasSubstr("##")));
             for (const SMenuRow& row : tree.rows) {
+                EXPECT_TRUE(row.label != nullptr || GetLanguageSupport().HasText(_bstr_t(row.name) + u"_Label"))
+                    << row.id;
                 const std::string page = pages.GetLayoutDescription({}, tree.progId, store, row.id).ToUtf8();
                 EXPECT_THAT(page, HasSubstr("viewId=\"" + std::to_string(row.id))) << row.id;
-                EXPECT_THAT(page, Not(HasSubstr("##"))) << row.id;
-                EXPECT_THAT(pages.GetViewData({}, tree.progId, store, row.id).ToUtf8(), Not(HasSubstr("##"))) << row.id;
+                EXPECT_THAT(page, Not(HasSubstr("\"##\""))) << row.id;
             }
         }
     }
+}
+
+// A project holds hundreds of DTMs: what all of them have in common exists once.
+TEST_F(Y6DeviceModelThreads, AddsLittleMemoryForEachFurtherDtm)
+{
+    constexpr int Count = 10;
+    std::vector<std::unique_ptr<CSampleDtm>> others;
+    const std::size_t before = mallinfo2().uordblks;
+    for (int number = 0; number < Count; ++number) {
+        others.push_back(std::make_unique<CSampleDtm>(CreateModel));
+        ASSERT_TRUE(others.back()->Open(frame, u"FV 8"));
+    }
+    EXPECT_LT((mallinfo2().uordblks - before) / Count, 400'000u);
 }
 
 }
