@@ -1,4 +1,6 @@
 #include "Tests/Core/DtmInFrame.h"
+#include "DTM/Foundation/Streams/Repository.h"
+#include "DTM/Foundation/Streams/StreamWrapper.h"
 #include "Frame/Bytes.h"
 #include "Frame/Project.h"
 
@@ -50,16 +52,24 @@ TEST_F(DtmInFrame, ReadsDataSetsOfEveryVersion)
     const Bytes newest = ReadAll(dtm.Save());
     EXPECT_TRUE(dtm.Release());
 
-    // Magic text, version, object count; device type; state, changed in the device, an empty repository; the objects.
+    // Magic text, version, object count; device type; state, changed in the device, repository; the objects.
     const std::size_t headerSize = 4 + 72 + 4 + 4;
     std::uint32_t typeSize = 0;
     std::memcpy(&typeSize, &newest[headerSize], sizeof typeSize);
     const std::size_t typeEnd = headerSize + sizeof typeSize + typeSize;
+    const std::size_t repositoryStart = typeEnd + 2 * sizeof(std::uint32_t);
+    const ComPtr<IStream> rest
+        = Platform::CreateMemoryStream(&newest[repositoryStart], newest.size() - repositoryStart);
+    CStreamWrapper reader(rest);
+    CRepository().Load(reader);
+    std::uint64_t repositorySize = 0;
+    rest->Seek(0, EStreamSeek::Current, &repositorySize);
+    const std::size_t fieldEnds[] = { typeEnd, typeEnd + 4, repositoryStart, repositoryStart + repositorySize };
     for (const std::size_t version : { 0, 1, 2, 3, 4, 9 }) {
         SCOPED_TRACE(version);
         Bytes stored = newest;
         const std::size_t fieldCount = std::min<std::size_t>(version, 4) - (version > 0); // behind the device type
-        stored.erase(stored.begin() + typeEnd + 4 * fieldCount, stored.begin() + typeEnd + 4 * 3);
+        stored.erase(stored.begin() + fieldEnds[fieldCount], stored.begin() + fieldEnds[3]);
         stored[4 + 72] = static_cast<std::uint8_t>(version);
         if (version == 0)
             stored.erase(stored.begin(), stored.begin() + headerSize);
