@@ -41,7 +41,6 @@ class Y6DeviceModelThreads : public testing::Test {
 protected:
     void SetUp() override
     {
-        GetLanguageSupport().AddText(u"phys_device_id_Default", u"Y6 PA");
         ASSERT_TRUE(dtm->Open(frame, u"FV 7"));
         ASSERT_TRUE(dtm->Connect(positioner.GetCommunication()));
     }
@@ -114,12 +113,12 @@ TEST_F(Y6DeviceModelThreads, DescribesEveryPageOfBothControls)
         for (const SMenuTree& tree : GetMenuTables()) {
             const std::uint32_t store = &tree == &GetMenuTables()[0] ? OnlineStoreId : OfflineStoreId;
             IUIService& pages = *dtm->GetModel().GetUIService();
+            EXPECT_THAT(pages.GetLayoutDescription({}, tree.progId, store).ToUtf8(), Not(HasSubstr("##")));
             for (const SMenuRow& row : tree.rows) {
-                EXPECT_TRUE(row.label != nullptr || GetLanguageSupport().HasText(_bstr_t(row.name) + u"_Label"))
-                    << row.id;
                 const std::string page = pages.GetLayoutDescription({}, tree.progId, store, row.id).ToUtf8();
                 EXPECT_THAT(page, HasSubstr("viewId=\"" + std::to_string(row.id))) << row.id;
-                EXPECT_THAT(page, Not(HasSubstr("\"##\""))) << row.id;
+                EXPECT_THAT(page, Not(HasSubstr("##"))) << row.id;
+                EXPECT_THAT(pages.GetViewData({}, tree.progId, store, row.id).ToUtf8(), Not(HasSubstr("##"))) << row.id;
             }
         }
     }
