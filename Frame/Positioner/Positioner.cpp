@@ -15,6 +15,7 @@ constexpr SDevicePlace CalibrationCommand { Positioner, 33 };
 constexpr SDevicePlace CalibrationStatus { Positioner, 34 };
 constexpr SDevicePlace TableEntry { Positioner, 90 };
 constexpr SDevicePlace TablePoint { Positioner, 91 };
+constexpr SDevicePlace AlarmRequest { Positioner, 158 };
 constexpr SDevicePlace AlarmSettings { Positioner, 159 };
 constexpr SDevicePlace CommandRecord { Positioner, 164 };
 constexpr SDevicePlace Setpoint { Output, 9 };
@@ -79,6 +80,12 @@ void CPositioner::Set(std::uint8_t slot, std::uint8_t index, const Bytes& record
     m_records.Set(slot, index, record, isWritable);
 }
 
+void CPositioner::SetAlarms(std::vector<SDeviceAlarm> alarms)
+{
+    m_alarms = std::move(alarms);
+    PutAlarmReport(m_records, m_alarms);
+}
+
 EDpv1Error CPositioner::Check(const CDeviceMemory::Address& address, const Bytes& record) const
 {
     if (address != Locate(WriteLocking) && m_records.Get<std::uint16_t>(WriteLocking) == 0)
@@ -106,6 +113,8 @@ void CPositioner::React(const CDeviceMemory::Address& address)
         m_records.Read(address.first, address.second, m_tablePoints[selected]);
     else if (address == Locate(CalibrationCommand))
         Calibrate(m_records.Get<std::uint8_t>(CalibrationCommand));
+    else if (address == Locate(AlarmRequest))
+        PutAlarmReport(m_records, m_alarms);
     else if (address == Locate(AlarmSettings))
         m_commands.StoreAlarmSettings(m_records);
     else if (address == Locate(CommandRecord))

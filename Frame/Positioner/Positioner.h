@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Frame/Positioner/AlarmReport.h"
 #include "Frame/Positioner/CommandRegister.h"
 
 #include <array>
@@ -24,6 +25,7 @@ public:
     EDpv1Error Read(std::uint8_t slot, std::uint8_t index, Bytes& record);
     EDpv1Error Write(std::uint8_t slot, std::uint8_t index, const Bytes& record);
     void Set(std::uint8_t slot, std::uint8_t index, const Bytes& record, bool isWritable = false);
+    void SetAlarms(std::vector<SDeviceAlarm> alarms);
     // A point of the characteristic table, x and y, whichever is selected.
     const Bytes& GetTablePoint(std::size_t number) const { return m_tablePoints.at(number); }
 
@@ -38,6 +40,7 @@ private:
     CDeviceMemory m_records;
     CCommandRegister m_commands;
     std::array<Bytes, TablePointCount> m_tablePoints;
+    std::vector<SDeviceAlarm> m_alarms;
     std::deque<std::uint8_t> m_phases; // the present one of a calibration and those to come
     bool m_isFullCalibration = false; // tunes the controller after the search for leakage
     Clock::time_point m_phaseEnd;

@@ -5,7 +5,6 @@
 #include <thread>
 
 using namespace std::chrono_literals;
-using testing::Each;
 using testing::ElementsAre;
 
 namespace {
@@ -122,6 +121,17 @@ TEST_F(PositionerTest, ShowsOnePointOfItsCharacteristic)
     EXPECT_EQ(EDpv1Error::None, Write(Positioner, 90, "b8"));
     EXPECT_EQ(EncodeRecord("f40 f40"), Read(Positioner, 91));
     EXPECT_EQ(EncodeRecord("f36 f40"), positioner.GetTablePoint(7));
+}
+
+TEST_F(PositionerTest, ReportsItsAlarmsInParts)
+{
+    positioner.SetAlarms({ { 39, 1, 2, 3 }, { 40 }, { 41 }, { 42 }, { 43 }, { 50, 4, 5, 6 } });
+    EXPECT_THAT(Read(Positioner, 156), ElementsAre(6, 39, 40, 41, 42, 43, 1, 0, 0, 0, 0));
+    EXPECT_THAT(Read(Positioner, 157), ElementsAre(2, 0, 0, 0, 0, 3, 0, 0, 0, 0, 0, 1));
+    EXPECT_THAT(Read(Positioner, 160), ElementsAre(50, 6));
+    EXPECT_EQ(EDpv1Error::None, Write(Positioner, 158, "b1"));
+    EXPECT_THAT(Read(Positioner, 156), ElementsAre(6, 50, 0, 0, 0, 0, 4, 0, 0, 0, 0));
+    EXPECT_THAT(Read(Positioner, 157), ElementsAre(5, 0, 0, 0, 0, 6, 0, 0, 0, 0, 1, 0));
 }
 
 }
