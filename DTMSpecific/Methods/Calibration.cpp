@@ -11,7 +11,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-enum ECalibrationCommand : std::int32_t { CalibrateValve = 2, Tune = 3, SearchLeakage = 4 };
+enum ECalibrationCommand : std::int32_t { FindEndPositions = 2, Tune = 3, SearchLeakage = 4 };
 
 enum ECalibrationStatus : std::uint8_t {
     TravelDone = 0,
@@ -106,14 +106,14 @@ void EnterValve(CDeviceMethod& method)
 
 }
 
-void Calibrate(CDeviceMethod& method, std::chrono::milliseconds limit)
+void CalibrateValve(CDeviceMethod& method, std::chrono::milliseconds limit)
 {
     if (method.Select(1, 2) != 0)
         return;
     TakeOutOfService(method, 3);
     EnterValve(method);
 
-    Order(method, CalibrateValve);
+    Order(method, FindEndPositions);
     const SDeadline deadline { Clock::now() + limit, 25 };
     method.Delay(ReadingTime, 15);
     if (AwaitTravel(method, 17, deadline) == TravelDone) {
@@ -136,7 +136,7 @@ void CalibrateTravel(CDeviceMethod& method, std::chrono::milliseconds limit)
     if (method.Select(1, 2) != 0)
         return;
     TakeOutOfService(method, 3);
-    Order(method, CalibrateValve);
+    Order(method, FindEndPositions);
     const SDeadline deadline { Clock::now() + limit, 10 };
     method.Delay(ReadingTime, 4);
     AwaitTravel(method, 5, deadline);

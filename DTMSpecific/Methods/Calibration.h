@@ -10,5 +10,5 @@ constexpr std::chrono::milliseconds CalibrationLimit = std::chrono::hours(1); //
 // and stays so after a failure. One that takes longer than the limit is given up.
 
 // Travel, leakage and tuning, after the user has told what valve and actuator it is.
-void Calibrate(CDeviceMethod& method, std::chrono::milliseconds limit = CalibrationLimit);
+void CalibrateValve(CDeviceMethod& method, std::chrono::milliseconds limit = CalibrationLimit);
 void CalibrateTravel(CDeviceMethod& method, std::chrono::milliseconds limit = CalibrationLimit);

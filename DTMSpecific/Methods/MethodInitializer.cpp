@@ -44,7 +44,7 @@ const struct {
     { MethodId::TravelCalibration, u"trav_calib_methode",
         [](Method& method, const _bstr_t&) { CalibrateTravel(method); }, u"trav_calib_methode_Label",
         u"trav_calib_methode_Help" },
-    { MethodId::Calibration, u"calib_methode", [](Method& method, const _bstr_t&) { Calibrate(method); },
+    { MethodId::Calibration, u"calib_methode", [](Method& method, const _bstr_t&) { CalibrateValve(method); },
         u"calib_methode_Label", u"calib_methode_Help" },
     { MethodId::ChangeMode, u"mode_method", [](Method& method, const _bstr_t&) { ChangeMode(method); },
         u"mode_method_Label", u"mode_method_Help" },

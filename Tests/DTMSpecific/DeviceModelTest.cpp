@@ -1,6 +1,7 @@
 #include "DTMSpecific/Y6DeviceModel.h"
 
 #include "DTM/Documents/UserInfo.h"
+#include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Paths.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTMSpecific/Menus/MenuTables.h"
@@ -19,6 +20,8 @@
 #include <gmock/gmock.h>
 
 #include <malloc.h>
+
+#include <map>
 
 using namespace ParameterId;
 using testing::Contains;
@@ -87,6 +90,35 @@ protected:
         return differences;
     }
 
+    // Every record of the device but the selection of a table point; all points follow under slot 0.
+    using Records = std::map<CDeviceMemory::Address, Bytes>;
+    Records GetRecords() const
+    {
+        Records records;
+        positioner.Run([&](CPositionerChannel& channel) {
+            for (std::uint32_t place = 0x100; place < 0x500; ++place) {
+                const CDeviceMemory::Address address { std::uint8_t(place >> 8), std::uint8_t(place) };
+                Bytes record;
+                if (channel.device.Read(address.first, address.second, record) == EDpv1Error::None)
+                    records[address] = record;
+            }
+            for (std::uint8_t point = 0; point < TablePointCount; ++point)
+                records[{ 0, point }] = channel.device.GetTablePoint(point);
+        });
+        for (const std::uint8_t index : { 90, 91 })
+            records.erase(CDeviceMemory::Locate(EDeviceBlock::Positioner, index));
+        return records;
+    }
+    static std::vector<std::string> Compare(const Records& first, const Records& second)
+    {
+        std::vector<std::string> differences;
+        for (const auto& [address, record] : first) {
+            if (second.at(address) != record)
+                differences.push_back(std::to_string(address.first) + "/" + std::to_string(address.second));
+        }
+        return differences;
+    }
+
     const CApartment apartment;
     const CSimulatedPositioner positioner;
     const ComPtr<CFrameContainer> frame = MakeObject<CFrameContainer>();
@@ -104,6 +136,71 @@ TEST_F(Y6DeviceModelThreads, UploadsAndDownloadsTheWholeDataSet)
     EditOffline(static_cast<EParameterId>(GetTableY(7)), u"33");
     EXPECT_THAT(Await(dtm->RequestDownload(u"D")), Contains("OnDownloadFinished D|-1"));
     EXPECT_THAT(FindDifferences(ETransferDirection::Download), testing::IsEmpty());
+}
+
+// The device has its own list of what lies where: a place, length or order that is wrong here fails or changes it.
+TEST_F(Y6DeviceModelThreads, ReadsAndWritesBackEveryRecord)
+{
+    auto& communication = dynamic_cast<CProfibusCommunicationService&>(*dtm->GetModel().GetCommunicationService());
+    const IVirtualMemory& online = dtm->GetModel().GetParameters().GetVirtualMemory(OnlineStoreId);
+    const Records before = GetRecords();
+    std::vector<std::string> failures;
+    Await(dtm->Request([&] {
+        for (const bool writes : { false, true }) {
+            for (std::int32_t commandId = 30000; commandId < 30540; ++commandId) {
+                const auto& command = dynamic_cast<const CProfibusCommandBlock&>(
+                    *communication.GetCommandAssembler().GetCommandStore().FindCommand(commandId));
+                const CCommandIdentifier identifier { commandId, 0 };
+                if (command.IsWriteCommand() == writes && CaptureFailure({}, [&] {
+                        writes ? communication.ExecuteWriteCommand(identifier, online)
+                               : communication.ExecuteReadCommand(identifier);
+                    }).HasError())
+                    failures.push_back(command.GetName().ToUtf8());
+            }
+        }
+    }));
+    EXPECT_THAT(failures, testing::IsEmpty());
+    EXPECT_THAT(Compare(before, GetRecords()), testing::IsEmpty());
+}
+
+TEST_F(Y6DeviceModelThreads, BringsTheDataSetFromOneDeviceToAnother)
+{
+    const struct {
+        std::uint8_t index;
+        const char* fields;
+    } settings[] = {
+        { 38, "f1.5" }, // cutoff
+        { 60, "s16 Actuators Ltd" },
+        { 61, "b0" }, // a linear valve, and its lever
+        { 87, "w75" },
+        { 89, "b1" }, // follows the table
+        { 101, "b9" },
+        { 102, "b0" },
+        { 168, "b1 b0 b1 b7 b0" },
+        { 171, "f123.5" },
+        { 176, "b1 b2 b1 b1 b3 b2 b1 b1 b1 b1 b1 b9 b0 b0 b0 b0" },
+        { 179, "s32 FV-102" },
+    };
+    positioner.Run([&](CPositionerChannel& channel) {
+        const auto write = [&](std::uint8_t index, const std::string& fields) {
+            const CDeviceMemory::Address address = CDeviceMemory::Locate(EDeviceBlock::Positioner, index);
+            EXPECT_EQ(EDpv1Error::None, channel.device.Write(address.first, address.second, EncodeRecord(fields)));
+        };
+        for (const auto& [index, fields] : settings)
+            write(index, fields);
+        for (int point = 0; point < 9; ++point) {
+            write(90, "b" + std::to_string(point));
+            write(91, "f" + std::to_string(12.5 * point) + " f" + std::to_string(1.25 * point * point));
+        }
+    });
+    const Records configured = GetRecords();
+    EXPECT_THAT(Await(dtm->RequestUpload(u"U")), Contains("OnUploadFinished U|-1"));
+    EXPECT_THAT(Compare(configured, GetRecords()), testing::IsEmpty());
+
+    positioner.Run([](CPositionerChannel& channel) { channel.device = CPositioner(); });
+    EXPECT_THAT(Await(dtm->RequestDownload(u"D")), Contains("OnDownloadFinished D|-1"));
+    // The kind of the characteristic stays the device's own.
+    EXPECT_THAT(Compare(configured, GetRecords()), testing::ElementsAre("2/105"));
 }
 
 TEST_F(Y6DeviceModelThreads, DescribesEveryPageOfBothControls)
