@@ -1,11 +1,11 @@
 #pragma once
 
-#include "DTM/Communication/Channel/ChannelCallback.h"
 #include "DTM/Communication/Profibus/BusInformation.h"
 #include "DTM/Core/CoreSettings.h"
 #include "DTM/Core/Device/DeviceConnection.h"
 #include "DTM/Core/Requests/CommandQueue.h"
 #include "DTM/Documents/BrandingManager.h"
+#include "DTM/Framework/Channel/ChannelCallback.h"
 #include "DTM/Framework/DataSet/StringObject.h"
 #include "DTM/Framework/Object/DTMBase.h"
 #include "Platform/Threads/Waitable.h"

@@ -2,7 +2,7 @@
 
 #include "DTM/Foundation/Failures/BaseException.h"
 #include "DTM/Foundation/Streams/ChangeMark.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 
 enum class EFdtDeviceGraphicState : std::int32_t { Device = 0, Diagnosis = 1, Oem = 2, None = 3 };
 

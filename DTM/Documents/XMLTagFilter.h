@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 
 // Puts the DTM's documents into the form of the frame's FDT version, in place. Never throws: a document that cannot be
 // converted stays as it is.

@@ -3,7 +3,7 @@
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
 #include "Platform/Text/Format.h"

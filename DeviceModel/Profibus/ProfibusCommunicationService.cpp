@@ -3,7 +3,7 @@
 #include "DTM/Communication/Profibus/ProfibusPAUtilities.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 #include "DeviceModel/Commands/CommandStore.h"
 #include "DeviceModel/Profibus/ProfibusCommandBlock.h"
 #include "Platform/Text/Format.h"

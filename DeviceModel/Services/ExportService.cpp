@@ -1,7 +1,6 @@
 #include "DeviceModel/Services/ExportService.h"
 
 #include "DTM/Documents/AuditTrailEvent.h"
-#include "DTM/Documents/DTMParameterDocumentImpl.h"
 #include "DTM/Documents/FdtElements.h"
 #include "DTM/Foundation/Failures/BaseException.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
@@ -10,7 +9,8 @@
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Framework/Object/DTMParameterDocumentImpl.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Parameters/AccessCodes.h"
 #include "DeviceModel/Parameters/ParameterStore.h"

@@ -5,7 +5,7 @@
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 #include "DeviceModel/Parameters/ParameterBase.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 
 #include <cstdint>
 #include <map>

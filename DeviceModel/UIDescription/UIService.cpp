@@ -1,7 +1,7 @@
 #include "DeviceModel/UIDescription/UIService.h"
 
 #include "DTM/Foundation/Failures/FailureFrames.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 
 namespace {

@@ -1,10 +1,10 @@
 #include "Frame/SampleModel/SampleDtm.h"
 
-#include "DTM/Documents/DTMParameterDocumentImpl.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Paths.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
+#include "DTM/Framework/Object/DTMParameterDocumentImpl.h"
 #include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/CommunicationOptimizer.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "DTM/Foundation/Failures/BaseException.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 #include "Tests/TemporaryFolder.h"
 
 #include <exception>

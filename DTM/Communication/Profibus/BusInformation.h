@@ -1,7 +1,7 @@
 #pragma once
 
 #include "DTM/Foundation/Streams/ChangeMark.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 
 #include <array>
 #include <cstddef>

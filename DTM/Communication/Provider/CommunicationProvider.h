@@ -4,7 +4,7 @@
 #include "DTM/Documents/SchemaVersion.h"
 #include "DTM/Foundation/Failures/BaseException.h"
 #include "DTM/Foundation/Threads/ResponseQueue.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 #include "Platform/Threads/Waitable.h"
 
 #include <cstdint>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "DTM/Foundation/Threads/WorkerQueue.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 
 #include <cstdint>
 #include <optional>

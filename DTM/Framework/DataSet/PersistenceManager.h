@@ -2,7 +2,7 @@
 
 #include "DTM/Foundation/Failures/BaseException.h"
 #include "DTM/Foundation/Streams/Repository.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 #include "Platform/Com/Stream.h"
 #include "Platform/Threads/Waitable.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 #include "Platform/Threads/Waitable.h"
 
 // A text that is stored in the data set. New ones count as modified. Any thread.

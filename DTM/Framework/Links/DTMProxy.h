@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DTM/Documents/DTMParameterDocumentImpl.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Framework/Object/DTMParameterDocumentImpl.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 
 // Another DTM of the project, borrowed from the frame on first use and given back at the end. Make one for the length
 // of a function; on the frame's thread.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "DTM/Communication/Profibus/BusInformation.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 
 #include <cstddef>
 #include <memory>

@@ -1,11 +1,10 @@
 #include "DTM/Framework/Object/DTMBase.h"
 
-#include "DTM/Communication/Channel/Channel.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/Logger.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Xml/XMLLoader.h"
-#include "DTM/Framework/Object/DTMBaseImpl.h"
+#include "DTM/Framework/Channel/Channel.h"
 
 #include <utility>
 
@@ -32,16 +31,14 @@ bool CDTMBase::Initialize(const void* module, const ComPtr<IUnknown>& outerObjec
         m_outerObject = outerObject;
         m_decoupler = CMessageDecoupler::Create(*this);
         Callback_ConfigureLogging();
-        const auto implementation = std::make_shared<CDTMBaseImpl>();
-        ExchangeImplementation(implementation);
-        implementation->Initialize(*this, module, m_decoupler);
+        InitializeFramework(module);
         isInitialized = true;
 
         _bstr_t language = GetLanguageSupport().GetLanguage();
         if (language.empty())
             language = u"1033";
         Callback_SetLanguage(language);
-        implementation->SetLanguage(language);
+        SetLanguage(language);
     });
     if (!isInitialized) {
         Terminate();
@@ -55,10 +52,7 @@ bool CDTMBase::Initialize(const void* module, const ComPtr<IUnknown>& outerObjec
 void CDTMBase::Terminate()
 {
     Trace(HERE);
-    // Kept until here, since the parts of the framework that end still ask the DTM for its state.
-    if (const auto implementation = FindImplementation())
-        LogFailureOf(GetLogTag(), HERE, [&] { implementation->Terminate(); });
-    const auto last = ExchangeImplementation(nullptr);
+    LogFailureOf(GetLogTag(), HERE, [&] { TerminateFramework(); });
 }
 
 void CDTMBase::AsynchronousReleaseDTM()
@@ -73,38 +67,9 @@ void CDTMBase::AsynchronousReleaseDTM()
 
 void CDTMBase::OnDecoupledMessage(const _bstr_t& invokeId) { CloseActiveXRequest(invokeId, false); }
 
-std::shared_ptr<CDTMBaseImpl> CDTMBase::FindImplementation() const
-{
-    const std::lock_guard lock(m_lock);
-    return m_implementation;
-}
-
-std::shared_ptr<CDTMBaseImpl> CDTMBase::GetImplementation() const
-{
-    auto implementation = FindImplementation();
-    if (!implementation)
-        throw CBaseException(HERE, ErrorCode::NotInitialized, {});
-    return implementation;
-}
-
-std::shared_ptr<CDTMBaseImpl> CDTMBase::ExchangeImplementation(std::shared_ptr<CDTMBaseImpl> implementation)
-{
-    const std::lock_guard lock(m_lock);
-    return std::exchange(m_implementation, std::move(implementation));
-}
-
-CUIManager& CDTMBase::GetUIManager() const { return GetImplementation()->GetUIManager(); }
-CFunctionManagerImpl& CDTMBase::GetFunctionManager() const { return GetImplementation()->GetFunctionManager(); }
-CPersistenceManager& CDTMBase::GetPersistenceManager() const { return GetImplementation()->GetPersistenceManager(); }
-CDTMStateMachine& CDTMBase::GetStateMachine() const { return GetImplementation()->GetStateMachine(); }
-CDeviceType& CDTMBase::GetDeviceType() const { return GetImplementation()->GetDeviceType(); }
-CUserInfo& CDTMBase::GetUserInfo() const { return GetImplementation()->GetUserInfo(); }
-
-void CDTMBase::SetFdtVersion(EFdtVersion version) { GetImplementation()->SetFdtVersion(version); }
-
 void CDTMBase::LoadFrameSchemas()
 {
-    const _bstr_t path = GetImplementation()->GetSchemaPath();
+    const _bstr_t path = GetSchemaPath();
     if (!path.empty())
         GetXMLLoader().LoadSchemaFolder(path, true);
 }
@@ -155,12 +120,6 @@ HRESULT ReturnText(const _bstr_t& text, BSTR* result) noexcept
     } catch (...) {
         return E_OUTOFMEMORY;
     }
-}
-
-ComPtr<IFdtChannelCollection> CDTMBase::GetChannelCollection()
-{
-    const auto dtm = FindImplementation();
-    return dtm ? dtm->GetChannels() : nullptr;
 }
 
 void CDTMBase::AddChannel(const _bstr_t& channelId, const ComPtr<IUnknown>& channel)

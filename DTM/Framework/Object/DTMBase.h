@@ -3,32 +3,18 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Threads/Decouplers.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Framework/Object/DTMBaseImpl.h"
 #include "Platform/Com/Stream.h"
-#include "Platform/Threads/Waitable.h"
 
 #include <cstdint>
 #include <memory>
 #include <optional>
 #include <type_traits>
 
-class CDTMBaseImpl;
-class CDTMStateMachine;
-class CFunctionManagerImpl;
-class CPersistenceManager;
-class CUIManager;
-class CUserInfo;
-
-// The DTM without its device: the bodies of every frame and control call, named with a leading underscore, and the
-// framework's interfaces for the code of the device. Bodies run on the frame's thread, everything else on any.
+// The DTM without its device: the bodies of every frame and control call, named with a leading underscore, on top of
+// the framework's services. Bodies run on the frame's thread, everything else on any.
 // Between Terminate and destruction the DTM refuses every call and stays silent.
-class CDTMBase : public IDTMNotification,
-                 public IContainerServices,
-                 public IDTMStatus,
-                 public IDTMBaseCallback,
-                 public IFdtInterfaceAccess,
-                 public IChannelAdministration,
-                 public IDecoupledMessages {
+class CDTMBase : public CDTMBaseImpl, public IChannelAdministration, public IDecoupledMessages {
 public:
     CDTMBase();
     ~CDTMBase() override;
@@ -39,16 +25,7 @@ public:
     // released it in order. After a failure, which is logged, nothing is held any more.
     virtual bool Initialize(const void* module, const ComPtr<IUnknown>& outerObject);
     virtual void Terminate();
-    virtual void SetFdtVersion(EFdtVersion version);
     virtual void LoadFrameSchemas();
-
-    // Parts of the framework; throw 528 outside of Initialize and Terminate.
-    CUIManager& GetUIManager() const;
-    CFunctionManagerImpl& GetFunctionManager() const;
-    CPersistenceManager& GetPersistenceManager() const;
-    CDTMStateMachine& GetStateMachine() const;
-    CDeviceType& GetDeviceType() const;
-    CUserInfo& GetUserInfo() const;
 
     // Whoever may call the DTM after its release keeps this. Null without one, and after the release.
     const ComPtr<IUnknown>& GetOuterObject() const { return m_outerObject; }
@@ -104,74 +81,11 @@ public:
         VARIANT_BOOL lockDataSet, VARIANT_BOOL* result);
     HRESULT _UnregisterActiveXControl(const _bstr_t& invokeId, VARIANT_BOOL unlockDataSet, VARIANT_BOOL* result);
 
-    // The framework's interfaces: DTMBaseForwarders.cpp. Without a framework their answers are false, empty or Zombie.
-    void SignalParameterChanged() override;
-    bool SignalSaveRequest() override;
-    void SignalFunctionChanged() override;
-    void SignalFunctionFinished(const _bstr_t& invokeId, bool success) override;
-    void SingalApplicationClosed(const _bstr_t& invokeId) override;
-    void SignalPreparedToRelease() override;
-    void SignalScanResponse(const _bstr_t& invokeId, const _bstr_t& response) override;
-    void SignalError(const _bstr_t& message) override;
-    void SignalOnlineStateChanged(bool isOnline) override;
-    void SignalPreparedToReleaseCommunication() override;
-    void SignalProgress(const _bstr_t& title, std::int16_t percent, bool show) override;
-    void SignalUploadFinished(const _bstr_t& invokeId, bool success) override;
-    void SignalDownloadFinished(const _bstr_t& invokeId, bool success) override;
-    void SignalPrint(std::int32_t functionId, bool check) override;
-    bool SignalAuditTrailTransaction(bool start) override;
-    void SignalAuditTrailEvent(const _bstr_t& event) override;
-    void SignalExplorerCall1(const _bstr_t& first, const _bstr_t& second) override;
-    void SignalExplorerCall4(const _bstr_t& first, const _bstr_t& second) override;
-    void SignalExplorerCall3(const _bstr_t& first, const _bstr_t& second) override;
-
-    bool OpenActiveXRequest(const _bstr_t& functionCall) override;
-    bool CloseActiveXRequest(const _bstr_t& invokeId, bool asynchronous) override;
-    bool LockDataSet() override;
-    bool UnlockDataSet() override;
-    ComPtr<IUnknown> GetDTMForSystemTag(const _bstr_t& systemTag) override;
-    bool ReleaseDTMForSystemTag(const _bstr_t& systemTag) override;
-    bool IsProtocolRequired(const _bstr_t& systemTag, const _bstr_t& protocolId) override;
-    void GetLinkedDTMs(const _bstr_t& systemTag, const _bstr_t& channelPath, std::vector<_bstr_t>& systemTags) override;
-    _bstr_t UserDialog(const _bstr_t& userMessage) override;
-    ComPtr<IFdtContainer> GetFrameInterface() override;
-    void GetChildren(const _bstr_t& channelName, std::vector<_bstr_t>& systemTags) override;
-    void DeleteChild(const _bstr_t& channelName, const _bstr_t& child) override;
-    _bstr_t CreateChild(const _bstr_t& channelName, const _bstr_t& childDescription) override;
-
-    void SetState(EDtmState state, bool force, const _bstr_t& accompanyingText) override;
-    CStateNotification ChangeState(EDtmState state, const _bstr_t& accompanyingText) override;
-    void SetDataSetState(std::int32_t dataSetState) override;
-    void SetIsCommunicating(bool isCommunicating) override;
-    EDtmState GetState() const override;
-    std::int32_t GetDataSetState() const override;
-    void VerifyCondition(EFrameCall call) const override;
-    void VerifyCondition(ECondition condition) const override;
-    bool IsBusy() const override;
-    void SetBusy(bool isBusy) override;
-    _bstr_t GetTag() const override { return Callback_GetTag(); }
-    _bstr_t GetSystemTag() const override;
-    _bstr_t GetVersionInfo() const override { return Callback_GetVersionInfo(); }
-    bool IsPrivateDialogEnabled() const override;
-    void CanOpenPrivateDialog(bool isEnabled) override;
-    EFdtVersion GetFdtVersion() const override;
-    _bstr_t GetSystemGuiLabel() const override;
-    void SetSystemGuiLabel(const _bstr_t& label) override;
-    void SetIsModifiedInDevice(bool isModified) override;
-    bool GetIsModifiedInDevice() const override;
-    _bstr_t GetLanguage() const override;
-
-    ComPtr<IFdtCommunication> GetCommunication() override;
-    ComPtr<IDtmEvents> GetDtmEvents() override;
-    ComPtr<IDtmEvents2> GetDtmEvents2() override;
-    ComPtr<IFdtScanEvents> GetScanEvents() override;
-    ComPtr<IDtmAuditTrailEvents> GetAuditTrailEvents() override;
-
     // IChannelAdministration: DTMBase.cpp
     void AddChannel(const _bstr_t& channelId, const ComPtr<IUnknown>& channel) override;
     ComPtr<IFdtChannel> CreateChannel(std::uint32_t flags, CDTMBase* dtm, IChannelCommunicationHandler* handler,
         CChannelCallbackBase* callback, std::int32_t context) override;
-    ComPtr<IFdtChannelCollection> GetChannelCollection() override;
+    ComPtr<IFdtChannelCollection> GetChannelCollection() override { return GetChannels(); }
     void RemoveAllChannels() override;
 
     // What a DTM without a device answers.
@@ -202,14 +116,13 @@ public:
 
 protected:
     // The frames around every body. They trace the call, refuse a null out pointer with E_POINTER and a call that the
-    // present state does not allow, log any failure and answer S_OK all the same. A body takes the framework as its
-    // first argument, or does without.
+    // present state does not allow, log any failure and answer S_OK all the same.
 
     // The answer is what the body returns, or true when it just ends.
     template <class Body>
     HRESULT AnswerFrame(
         const SourceLocation& here, std::optional<ECondition> condition, VARIANT_BOOL* result, const Body& body);
-    // The body builds the answer in its last argument; after a failure the frame gets as much of it as there is.
+    // The body builds the answer in its argument; after a failure the frame gets as much of it as there is.
     // A remark has the answer logged.
     template <class Body>
     HRESULT AnswerFrame(const SourceLocation& here, std::optional<ECondition> condition, BSTR* result, const Body& body,
@@ -233,32 +146,13 @@ private:
 
     // It tells this object nothing more.
     void CloseDecoupler();
-    void EnterEnvironment(CDTMBaseImpl& dtm, const _bstr_t& systemTag, const ComPtr<IFdtContainer>& container);
+    void EnterEnvironment(const _bstr_t& systemTag, const ComPtr<IFdtContainer>& container);
 
-    // Calls an operation of the framework, or answers an empty value when there is none.
-    template <class Operation, class... Arguments> auto Forward(Operation operation, Arguments&&... arguments) const;
-
-    std::shared_ptr<CDTMBaseImpl> FindImplementation() const;
-    std::shared_ptr<CDTMBaseImpl> GetImplementation() const; // throws 528 when there is none
-    std::shared_ptr<CDTMBaseImpl> ExchangeImplementation(std::shared_ptr<CDTMBaseImpl> implementation);
-    template <class Body, class... Answers> decltype(auto) CallBody(const Body& body, Answers&... answers);
-
-    mutable Platform::CriticalSection m_lock; // guards the pointer only; a thread may hold the object a little longer
-    std::shared_ptr<CDTMBaseImpl> m_implementation;
     ComPtr<IUnknown> m_outerObject;
-    std::shared_ptr<CMessageDecoupler> m_decoupler;
 };
 
 // A new text for an out argument.
 HRESULT ReturnText(const _bstr_t& text, BSTR* result) noexcept;
-
-template <class Body, class... Answers> decltype(auto) CDTMBase::CallBody(const Body& body, Answers&... answers)
-{
-    if constexpr (std::is_invocable_v<const Body&, CDTMBaseImpl&, Answers&...>)
-        return body(*GetImplementation(), answers...);
-    else
-        return body(answers...);
-}
 
 template <class Body>
 bool CDTMBase::RunBody(const SourceLocation& here, std::optional<ECondition> condition, const Body& body)
@@ -266,7 +160,7 @@ bool CDTMBase::RunBody(const SourceLocation& here, std::optional<ECondition> con
     return LogFailureOf(GetLogTag(), here, [&] {
         if (condition)
             VerifyCondition(*condition);
-        CallBody(body);
+        body();
     });
 }
 
@@ -279,11 +173,11 @@ HRESULT CDTMBase::AnswerFrame(
         return E_POINTER;
     *result = VARIANT_FALSE;
     RunBody(here, condition, [&] {
-        if constexpr (std::is_void_v<decltype(CallBody(body))>) {
-            CallBody(body);
+        if constexpr (std::is_void_v<decltype(body())>) {
+            body();
             *result = VARIANT_TRUE;
         } else {
-            *result = ToVariantBool(CallBody(body));
+            *result = ToVariantBool(body());
         }
     });
     return S_OK;
@@ -297,7 +191,7 @@ HRESULT CDTMBase::AnswerFrame(const SourceLocation& here, std::optional<EConditi
     if (result == nullptr)
         return E_POINTER;
     _bstr_t answer;
-    RunBody(here, condition, [&] { CallBody(body, answer); });
+    RunBody(here, condition, [&] { body(answer); });
     if (remark != nullptr)
         Trace(here, remark, answer);
     return ReturnText(answer, result);

@@ -7,7 +7,6 @@
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Text/FdtEnumerations.h"
 #include "DTM/Foundation/Xml/XMLLoader.h"
-#include "DTM/Framework/Object/DTMBaseImpl.h"
 
 #include <string_view>
 
@@ -40,15 +39,15 @@ HRESULT CDTMBase::_GetInformation(BSTR* document)
 {
     return AnswerFrame(
         HERE, ECondition::DtmInformation, document,
-        [&](CDTMBaseImpl& dtm, _bstr_t& answer) {
+        [&](_bstr_t& answer) {
             answer = Callback_GetInformation();
             if (answer.empty()) {
                 CDTMInformationDocumentImpl information;
-                information.SetOwner(&dtm);
+                information.SetOwner(this);
                 Callback_FillInformation(information);
                 answer = information.GetXML();
             }
-            FitToFrame(dtm, answer, &CXMLTagFilterBase::FilterInformationDocument, HERE);
+            FitToFrame(*this, answer, &CXMLTagFilterBase::FilterInformationDocument, HERE);
         },
         u"Returned information XML");
 }
@@ -56,14 +55,14 @@ HRESULT CDTMBase::_GetInformation(BSTR* document)
 HRESULT CDTMBase::_GetDeviceIdentificationInformation(
     const _bstr_t& deviceType, const _bstr_t& protocolId, BSTR* document)
 {
-    return AnswerFrame(HERE, ECondition::DtmInformation2, document, [&](CDTMBaseImpl& dtm, _bstr_t& answer) {
-        const CDeviceType identifiedType(deviceType, &dtm);
+    return AnswerFrame(HERE, ECondition::DtmInformation2, document, [&](_bstr_t& answer) {
+        const CDeviceType identifiedType(deviceType, this);
         if (!identifiedType.HasProtocol(protocolId))
             return SignalErrorCode(HERE, ErrorCode::ProtocolNotSupported);
         if (!Callback_IsDeviceTypeSupported(identifiedType))
             return SignalErrorCode(HERE, ErrorCode::DeviceTypeNotSupported);
         answer = Callback_GetDeviceIdentificationInformation(identifiedType, protocolId);
-        if (!HasProtocolSchemas(dtm.GetSchemaPath(), protocolId))
+        if (!HasProtocolSchemas(GetSchemaPath(), protocolId))
             SignalErrorCode(HERE, ErrorCode::ProtocolSchemaNotFound);
     });
 }
@@ -72,9 +71,9 @@ HRESULT CDTMBase::_GetParameters(const _bstr_t&, BSTR* document)
 {
     return AnswerFrame(
         HERE, ECondition::DtmParameter, document,
-        [&](CDTMBaseImpl& dtm, _bstr_t& answer) {
-            answer = dtm.GetParameterDocument().GetParameters();
-            FitToFrame(dtm, answer, &CXMLTagFilterBase::FilterParameterDocument, HERE);
+        [&](_bstr_t& answer) {
+            answer = GetParameterDocument().GetParameters();
+            FitToFrame(*this, answer, &CXMLTagFilterBase::FilterParameterDocument, HERE);
         },
         u"Returned parameter document");
 }
@@ -85,12 +84,12 @@ HRESULT CDTMBase::_SetParameters(const _bstr_t&, const _bstr_t& document, VARIAN
     if (result == nullptr)
         return E_POINTER;
     *result = VARIANT_FALSE;
-    RunBody(HERE, {}, [&](CDTMBaseImpl& dtm) {
-        CPersistenceManager& dataSet = dtm.GetPersistenceManager();
+    RunBody(HERE, {}, [&] {
+        CPersistenceManager& dataSet = GetPersistenceManager();
         bool isLocked = false;
         const CBaseException failure = CaptureFailure(HERE, [&] {
-            dtm.VerifyCondition(ECondition::DtmParameter);
-            if (dtm.GetUserInfo().GetUserLevel() == FdtUserObserver)
+            VerifyCondition(ECondition::DtmParameter);
+            if (GetUserInfo().GetUserLevel() == FdtUserObserver)
                 throw CBaseException(HERE, ErrorCode::PermissionDenied, {});
             CDTMParameterDocumentImpl parameters;
             parameters.Initialize(nullptr, document);
@@ -102,12 +101,12 @@ HRESULT CDTMBase::_SetParameters(const _bstr_t&, const _bstr_t& document, VARIAN
             const bool isChanged = Callback_SetParameters(parameters);
             *result = VARIANT_TRUE;
             if (isChanged) {
-                dtm.SetDataSetState(FdtDataSetValidModified);
+                SetDataSetState(FdtDataSetValidModified);
                 dataSet.RequestSaveIfDirty();
             }
         });
         if (failure.HasError()) {
-            dtm.SignalError(failure.GetErrorText());
+            SignalError(failure.GetErrorText());
             SignalErrorCode(HERE, ErrorCode::ParametersNotAccepted);
             LogFailure(failure);
         }
@@ -123,40 +122,38 @@ HRESULT CDTMBase::_GetChannels(IFdtChannelCollection** channels)
     if (channels == nullptr)
         return E_POINTER;
     *channels = nullptr;
-    RunBody(HERE, ECondition::DtmChannel,
-        [&](CDTMBaseImpl& dtm) { *channels = ComPtr<IFdtChannelCollection>(dtm.GetChannels()).Detach(); });
+    RunBody(HERE, ECondition::DtmChannel, [&] { *channels = ComPtr<IFdtChannelCollection>(GetChannels()).Detach(); });
     return S_OK;
 }
 
 HRESULT CDTMBase::_GetActiveXGuid(const _bstr_t& functionCall, BSTR* classId)
 {
-    return AnswerFrame(HERE, ECondition::DtmActiveXInformation, classId, [&](CDTMBaseImpl& dtm, _bstr_t& answer) {
-        answer = dtm.GetFunctionManager().FindActiveXClassId(functionCall);
-    });
+    return AnswerFrame(HERE, ECondition::DtmActiveXInformation, classId,
+        [&](_bstr_t& answer) { answer = GetFunctionManager().FindActiveXClassId(functionCall); });
 }
 
 HRESULT CDTMBase::_GetActiveXProgId(const _bstr_t& functionCall, BSTR* progId)
 {
     return AnswerFrame(HERE, ECondition::DtmActiveXInformation, progId,
-        [&](CDTMBaseImpl& dtm, _bstr_t& answer) { answer = dtm.GetFunctionManager().FindActiveXProgId(functionCall); });
+        [&](_bstr_t& answer) { answer = GetFunctionManager().FindActiveXProgId(functionCall); });
 }
 
 HRESULT CDTMBase::_GetFunctions(const _bstr_t& operationState, BSTR* functions)
 {
-    return AnswerFrame(HERE, ECondition::GetFunctions, functions, [&](CDTMBaseImpl& dtm, _bstr_t& answer) {
-        answer = dtm.GetFunctionManager().GetXML(operationState);
-        FitToFrame(dtm, answer, &CXMLTagFilterBase::FilterFunctionsDocument, HERE);
+    return AnswerFrame(HERE, ECondition::GetFunctions, functions, [&](_bstr_t& answer) {
+        answer = GetFunctionManager().GetXML(operationState);
+        FitToFrame(*this, answer, &CXMLTagFilterBase::FilterFunctionsDocument, HERE);
     });
 }
 
 HRESULT CDTMBase::_InvokeFunctionRequest(const _bstr_t& invokeId, const _bstr_t& functionCall, VARIANT_BOOL* result)
 {
     return AnswerFrame(HERE, ECondition::InvokeFunctionRequest, result,
-        [&](CDTMBaseImpl& dtm) { dtm.GetFunctionManager().ExecuteFunction(invokeId, functionCall); });
+        [&] { GetFunctionManager().ExecuteFunction(invokeId, functionCall); });
 }
 
 HRESULT CDTMBase::_PrivateDialogEnabled(VARIANT_BOOL enabled, VARIANT_BOOL* result)
 {
-    return AnswerFrame(HERE, ECondition::PrivateDialogEnabled, result,
-        [&](CDTMBaseImpl& dtm) { dtm.CanOpenPrivateDialog(FromVariantBool(enabled)); });
+    return AnswerFrame(
+        HERE, ECondition::PrivateDialogEnabled, result, [&] { CanOpenPrivateDialog(FromVariantBool(enabled)); });
 }

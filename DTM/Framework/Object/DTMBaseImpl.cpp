@@ -9,7 +9,6 @@
 #include "DTM/Foundation/Threads/Decouplers.h"
 #include "DTM/Foundation/Threads/GIT.h"
 #include "DTM/Foundation/Xml/XMLLoader.h"
-#include "DTM/Framework/Object/DTMBase.h"
 #include "Platform/Com/ClassObjects.h"
 #include "Platform/Files/Files.h"
 
@@ -52,21 +51,19 @@ CDTMBaseImpl::CDTMBaseImpl() = default;
 
 CDTMBaseImpl::~CDTMBaseImpl() { GetLogger().Log(LOG_LEVEL_LIBRARY_TRACE, {}, HERE, {}, {}); }
 
-void CDTMBaseImpl::Initialize(CDTMBase& dtm, const void* module, const std::shared_ptr<CMessageDecoupler>& decoupler)
+void CDTMBaseImpl::InitializeFramework(const void* module)
 {
     CountObject(true);
     m_isInitialized = true;
-    m_decoupler = decoupler;
-    m_callback = &dtm;
     m_linkedDtms.SetContainerServices(this);
     SelfRegistration(module);
     m_channels = CreateChannelDictionary();
     if (!m_channels)
         throw CBaseException(HERE, ErrorCode::ComObjectNotCreated, u"CChannelDictionary");
     m_versionExtender = std::make_unique<CFdtVersionExtender_1_2>(this);
-    m_persistenceManager.Initialize(this, this, this, m_callback, &m_deviceType);
-    m_parameterDocument.Initialize(&dtm, {});
-    m_functionManager.Initialize(this, this, &m_uiManager, m_callback);
+    m_persistenceManager.Initialize(this, this, this, this, &m_deviceType);
+    m_parameterDocument.Initialize(this, {});
+    m_functionManager.Initialize(this, this, &m_uiManager, this);
     m_uiManager.Initialize(this, this);
     m_onlineStateObserver.Initialize(&m_stateMachine.GetTracker(), this, this, &m_uiManager);
 }
@@ -84,8 +81,10 @@ void CDTMBaseImpl::SelfRegistration(const void* module)
     throw CBaseException(HERE, ErrorCode::ComObjectNotCreated, {});
 }
 
-void CDTMBaseImpl::Terminate()
+void CDTMBaseImpl::TerminateFramework()
 {
+    if (!m_isInitialized)
+        return;
     _bstr_t tag; // a device that cannot tell it must not stop what follows
     IgnoreFailureOf([&] { tag = GetTag(); });
     const auto log = [&](std::int32_t level, const OLECHAR* text) { GetLogger().Log(level, tag, HERE, text, {}); };
@@ -93,14 +92,15 @@ void CDTMBaseImpl::Terminate()
     m_onlineStateObserver.Terminate();
     m_uiManager.Shutdown();
     SetContainer(nullptr);
+    SetCommunicationInterface(nullptr);
     m_stateMachine.GetTracker().Clear();
-    if (std::exchange(m_isInitialized, false))
-        CountObject(false);
-    else
-        log(LOG_LEVEL_WARNING, u"Imbalance between Initialize and Terminate detected!");
+    // Only now, since the parts that end still ask for the state. One of them may have ended the framework already.
+    if (!m_isInitialized.exchange(false))
+        return;
+    m_channels.Reset();
+    CountObject(false);
     if (s_borrowedDtms != 0)
         log(LOG_LEVEL_WARNING, u"Imbalance between GetDTMForSystemTag and ReleaseDTMForSystemTag detected!");
-    m_channels.Reset();
 }
 
 void CDTMBaseImpl::SetContainer(const ComPtr<IFdtContainer>& container)

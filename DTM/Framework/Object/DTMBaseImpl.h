@@ -1,16 +1,17 @@
 #pragma once
 
-#include "DTM/Documents/DTMParameterDocumentImpl.h"
 #include "DTM/Documents/DeviceType.h"
 #include "DTM/Documents/UserInfo.h"
 #include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Framework/Controls/UIManager.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
-#include "DTM/Framework/DtmInterfaces.h"
 #include "DTM/Framework/Functions/FunctionManagerImpl.h"
 #include "DTM/Framework/Links/LinkedDTMListImpl.h"
+#include "DTM/Framework/Object/DTMParameterDocumentImpl.h"
 #include "DTM/Framework/State/DTMStateMachine.h"
 #include "DTM/Framework/State/OnlineStateObserver.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 
 #include <atomic>
 #include <cstdint>
@@ -19,22 +20,18 @@
 class CFdtVersionExtenderBase;
 class CMessageDecoupler;
 
-// Everything the framework keeps for one DTM object. Owned by CDTMBase, which terminates it before it lets it go.
-class CDTMBaseImpl final : public IDTMNotification,
-                           public IContainerServices,
-                           public IFdtInterfaceAccess,
-                           public IDTMStatus {
+// What the framework keeps and does for one DTM object; CDTMBase adds the frame's calls. Outside of Initialize and
+// Terminate the state is Zombie and the frame hears nothing.
+class CDTMBaseImpl : public IDTMNotification,
+                     public IContainerServices,
+                     public IFdtInterfaceAccess,
+                     public IDTMStatus,
+                     public IDTMBaseCallback {
 public:
     CDTMBaseImpl();
     ~CDTMBaseImpl() override;
     CDTMBaseImpl(const CDTMBaseImpl&) = delete;
     CDTMBaseImpl& operator=(const CDTMBaseImpl&) = delete;
-
-    // The module is any address inside the server's library. Throws 534 when the outside server that supplies the
-    // channel dictionary is missing.
-    void Initialize(CDTMBase& dtm, const void* module, const std::shared_ptr<CMessageDecoupler>& decoupler);
-    // Also ends what a failed initialisation has begun.
-    void Terminate();
 
     // What the frame hands over; null takes it back.
     void SetContainer(const ComPtr<IFdtContainer>& container);
@@ -43,7 +40,7 @@ public:
     void SetUserInfo(const _bstr_t& userInformation);
     void SetDeviceType(const CDeviceType& deviceType);
     void SetLanguage(const _bstr_t& language);
-    void SetFdtVersion(EFdtVersion version); // an unknown one counts as FDT 1.2
+    virtual void SetFdtVersion(EFdtVersion version); // an unknown one counts as FDT 1.2
     _bstr_t GetSchemaPath() const;
 
     // Throws 582 for an unknown channel.
@@ -51,13 +48,14 @@ public:
     const ComPtr<IFdtChannelCollection>& GetChannels() const { return m_channels; }
     CFdtVersionExtenderBase& GetVersionExtender() const;
 
-    CUIManager& GetUIManager() { return m_uiManager; }
-    CFunctionManagerImpl& GetFunctionManager() { return m_functionManager; }
-    CPersistenceManager& GetPersistenceManager() { return m_persistenceManager; }
-    CDTMStateMachine& GetStateMachine() { return m_stateMachine; }
-    CDeviceType& GetDeviceType() { return m_deviceType; }
-    CDTMParameterDocumentImpl& GetParameterDocument() { return m_parameterDocument; }
-    CUserInfo& GetUserInfo() { return m_userInfo; }
+    // Parts of the framework; throw 528 outside of Initialize and Terminate.
+    CUIManager& GetUIManager() { return CheckInitialized(m_uiManager); }
+    CFunctionManagerImpl& GetFunctionManager() { return CheckInitialized(m_functionManager); }
+    CPersistenceManager& GetPersistenceManager() { return CheckInitialized(m_persistenceManager); }
+    CDTMStateMachine& GetStateMachine() { return CheckInitialized(m_stateMachine); }
+    CDeviceType& GetDeviceType() { return CheckInitialized(m_deviceType); }
+    CDTMParameterDocumentImpl& GetParameterDocument() { return CheckInitialized(m_parameterDocument); }
+    CUserInfo& GetUserInfo() { return CheckInitialized(m_userInfo); }
 
     // IDTMNotification, in DTMBaseImplNotifications.cpp
     void SignalParameterChanged() override;
@@ -104,17 +102,18 @@ public:
 
     // IDTMStatus, in DTMBaseImplStatus.cpp
     void SetState(EDtmState state, bool force, const _bstr_t& accompanyingText) override;
+    CStateNotification ChangeState(EDtmState state, const _bstr_t& accompanyingText) override;
     void SetDataSetState(std::int32_t dataSetState) override;
     void SetIsCommunicating(bool isCommunicating) override;
-    EDtmState GetState() const override { return m_stateMachine.GetState(); }
+    EDtmState GetState() const override { return m_isInitialized ? m_stateMachine.GetState() : EDtmState::Zombie; }
     std::int32_t GetDataSetState() const override { return m_dataSetState; }
     void VerifyCondition(EFrameCall call) const override;
     void VerifyCondition(ECondition condition) const override;
     bool IsBusy() const override { return m_isBusy; }
     void SetBusy(bool isBusy) override { m_isBusy = isBusy; }
-    _bstr_t GetTag() const override;
+    _bstr_t GetTag() const override { return Callback_GetTag(); }
     _bstr_t GetSystemTag() const override;
-    _bstr_t GetVersionInfo() const override;
+    _bstr_t GetVersionInfo() const override { return Callback_GetVersionInfo(); }
     bool IsPrivateDialogEnabled() const override { return m_isPrivateDialogEnabled; }
     void CanOpenPrivateDialog(bool isEnabled) override;
     EFdtVersion GetFdtVersion() const override;
@@ -124,7 +123,22 @@ public:
     bool GetIsModifiedInDevice() const override { return m_isModifiedInDevice; }
     _bstr_t GetLanguage() const override;
 
+protected:
+    // The module is any address inside the server's library. Throws 534 when the outside server that supplies the
+    // channel dictionary is missing.
+    void InitializeFramework(const void* module);
+    // Also ends what a failed initialisation has begun; harmless without one.
+    void TerminateFramework();
+
+    std::shared_ptr<CMessageDecoupler> m_decoupler;
+
 private:
+    template <class Part> Part& CheckInitialized(Part& part) const
+    {
+        if (!m_isInitialized)
+            throw CBaseException(HERE, ErrorCode::NotInitialized, {});
+        return part;
+    }
     // Makes sure that the outside server with the channel dictionary is registered; throws 534 when it cannot be.
     void SelfRegistration(const void* module);
     // Tells the controls of one attribute of the DTM's information document.
@@ -148,15 +162,13 @@ private:
     CUserInfo m_userInfo;
     ComPtr<IFdtChannelCollection> m_channels;
     std::atomic<bool> m_isBusy = false;
-    IDTMBaseCallback* m_callback = nullptr;
     CLinkedDTMListImpl m_linkedDtms;
     std::atomic<std::int32_t> m_dataSetState = 0;
     std::atomic<bool> m_isCommunicating = false;
     std::unique_ptr<CFdtVersionExtenderBase> m_versionExtender;
     std::atomic<bool> m_isModifiedInDevice = false;
     COnlineStateObserver m_onlineStateObserver;
-    std::shared_ptr<CMessageDecoupler> m_decoupler;
-    bool m_isInitialized = false;
+    std::atomic<bool> m_isInitialized = false;
 
     mutable Platform::CriticalSection m_textLock; // guards the texts below
     _bstr_t m_systemTag;

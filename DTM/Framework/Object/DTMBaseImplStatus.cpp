@@ -7,13 +7,21 @@
 
 void CDTMBaseImpl::SetState(EDtmState state, bool force, const _bstr_t& accompanyingText)
 {
-    if (state != GetState())
+    if (m_isInitialized && state != GetState())
         RethrowFrom(HERE, [&] { m_stateMachine.SetState(state, force, accompanyingText); });
+}
+
+CStateNotification CDTMBaseImpl::ChangeState(EDtmState state, const _bstr_t& accompanyingText)
+{
+    if (!m_isInitialized || state == GetState())
+        return nullptr;
+    m_stateMachine.ChangeState(state, false, accompanyingText);
+    return { this, [](CDTMBaseImpl* dtm) { dtm->m_stateMachine.DeliverChanges(); } };
 }
 
 void CDTMBaseImpl::VerifyCondition(ECondition condition) const
 {
-    if (!m_stateMachine.IsConditionAllowed(condition))
+    if (!m_isInitialized || !m_stateMachine.IsConditionAllowed(condition))
         throw MakeRefusal(HERE, ConditionName(condition), GetState());
 }
 
@@ -63,15 +71,6 @@ void CDTMBaseImpl::SetIsModifiedInDevice(bool isModified)
 void CDTMBaseImpl::BroadcastStatus(const _bstr_t& attribute, const _bstr_t& value)
 {
     m_uiManager.BroadcastNotification(ControlUpdate::StatusChanged, u"<DTMInfo " + attribute + u"='" + value + u"' />");
-}
-
-_bstr_t CDTMBaseImpl::GetTag() const { return m_callback != nullptr ? m_callback->Callback_GetTag() : _bstr_t(); }
-
-_bstr_t CDTMBaseImpl::GetVersionInfo() const
-{
-    if (m_callback == nullptr)
-        throw CBaseException(HERE, ErrorCode::NotInitialized, {});
-    return m_callback->Callback_GetVersionInfo();
 }
 
 EFdtVersion CDTMBaseImpl::GetFdtVersion() const

@@ -5,7 +5,6 @@
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
-#include "DTM/Framework/Object/DTMBaseImpl.h"
 
 #include <array>
 
@@ -38,81 +37,79 @@ void VerifyNotBusy(const CDTMBaseImpl& dtm, const SourceLocation& here)
 
 }
 
-void CDTMBase::EnterEnvironment(CDTMBaseImpl& dtm, const _bstr_t& systemTag, const ComPtr<IFdtContainer>& container)
+void CDTMBase::EnterEnvironment(const _bstr_t& systemTag, const ComPtr<IFdtContainer>& container)
 {
-    dtm.SetSystemTag(systemTag);
-    dtm.SetContainer(container);
+    SetSystemTag(systemTag);
+    SetContainer(container);
     LoadFrameSchemas();
-    dtm.SetState(dtm.GetState() == EDtmState::NewCreated ? EDtmState::NewEnabled : EDtmState::Running, false, {});
+    SetState(GetState() == EDtmState::NewCreated ? EDtmState::NewEnabled : EDtmState::Running, false, {});
 }
 
 HRESULT CDTMBase::_Environment(const _bstr_t& systemTag, const ComPtr<IFdtContainer>& container, VARIANT_BOOL* result)
 {
-    return AnswerFrame(
-        HERE, ECondition::Environment, result, [&](CDTMBaseImpl& dtm) { EnterEnvironment(dtm, systemTag, container); });
+    return AnswerFrame(HERE, ECondition::Environment, result, [&] { EnterEnvironment(systemTag, container); });
 }
 
 HRESULT CDTMBase::_Environment2(
     const _bstr_t& systemTag, const ComPtr<IFdtContainer>& container, const _bstr_t& frameVersion, VARIANT_BOOL* result)
 {
-    return AnswerFrame(HERE, ECondition::Environment2, result, [&](CDTMBaseImpl& dtm) {
+    return AnswerFrame(HERE, ECondition::Environment2, result, [&] {
         SetFdtVersion(ReadFrameVersion(frameVersion, GetLogTag()));
-        EnterEnvironment(dtm, systemTag, container);
+        EnterEnvironment(systemTag, container);
     });
 }
 
 HRESULT CDTMBase::_InitNew(const _bstr_t& deviceType, VARIANT_BOOL* result)
 {
-    return AnswerFrame(HERE, ECondition::InitNew, result, [&](CDTMBaseImpl& dtm) {
-        const CDeviceType newType(deviceType, &dtm);
+    return AnswerFrame(HERE, ECondition::InitNew, result, [&] {
+        const CDeviceType newType(deviceType, this);
         if (!Callback_IsDeviceTypeSupported(newType)) {
             SignalErrorCode(HERE, ErrorCode::DeviceTypeNotSupported);
             GetLogger().Log(LOG_LEVEL_ERROR, GetLogTag(), HERE, u"Device type was not accepted!", deviceType);
             return false;
         }
         Callback_InitNew(newType);
-        dtm.SetDeviceType(newType);
-        dtm.SetState(EDtmState::Running, false, {});
+        SetDeviceType(newType);
+        SetState(EDtmState::Running, false, {});
         return true;
     });
 }
 
 HRESULT CDTMBase::_Config(const _bstr_t& userInformation, VARIANT_BOOL* result)
 {
-    return AnswerFrame(HERE, ECondition::Config, result, [&](CDTMBaseImpl& dtm) {
-        dtm.SetUserInfo(userInformation);
-        dtm.SetState(EDtmState::Configured, false, {});
+    return AnswerFrame(HERE, ECondition::Config, result, [&] {
+        SetUserInfo(userInformation);
+        SetState(EDtmState::Configured, false, {});
     });
 }
 
 HRESULT CDTMBase::_SetLanguage(std::int32_t languageId, VARIANT_BOOL* result)
 {
-    return AnswerFrame(HERE, ECondition::SetLanguage, result, [&](CDTMBaseImpl& dtm) {
+    return AnswerFrame(HERE, ECondition::SetLanguage, result, [&] {
         const _bstr_t language = CConversions::ToString(languageId);
-        if (language == dtm.GetLanguage())
+        if (language == GetLanguage())
             return;
         Callback_SetLanguage(language);
-        dtm.SetLanguage(language);
-        dtm.SignalFunctionChanged();
+        SetLanguage(language);
+        SignalFunctionChanged();
     });
 }
 
 HRESULT CDTMBase::_SetSystemGuiLabel(const _bstr_t& label, VARIANT_BOOL* result)
 {
-    return AnswerFrame(
-        HERE, ECondition::SetSystemGuiLabel, result, [&](CDTMBaseImpl& dtm) { dtm.SetSystemGuiLabel(label); });
+    return AnswerFrame(HERE, ECondition::SetSystemGuiLabel, result, [&] { SetSystemGuiLabel(label); });
 }
 
 HRESULT CDTMBase::_SetCommunication(const ComPtr<IFdtCommunication>& communication, VARIANT_BOOL* result)
 {
-    return AnswerFrame(HERE, ECondition::SetCommunication, result, [&](CDTMBaseImpl& dtm) {
-        dtm.SetCommunicationInterface(communication);
-        dtm.SetState(EDtmState::CommunicationSet, false, {});
+    return AnswerFrame(HERE, ECondition::SetCommunication, result, [&] {
+        SetCommunicationInterface(communication);
+        SetState(EDtmState::CommunicationSet, false, {});
         bool isAccepted = false;
         LogFailureOf(GetLogTag(), HERE, [&] { isAccepted = Callback_SetCommunication(); });
         if (!isAccepted) {
-            dtm.SetCommunicationInterface(nullptr);
-            dtm.SetState(EDtmState::Configured, false, {});
+            SetCommunicationInterface(nullptr);
+            SetState(EDtmState::Configured, false, {});
         }
         return isAccepted;
     });
@@ -120,51 +117,51 @@ HRESULT CDTMBase::_SetCommunication(const ComPtr<IFdtCommunication>& communicati
 
 HRESULT CDTMBase::_PrepareToReleaseCommunication(VARIANT_BOOL* result)
 {
-    return AnswerFrame(HERE, ECondition::PrepareToReleaseCommunication, result, [&](CDTMBaseImpl& dtm) {
-        VerifyNotBusy(dtm, HERE);
+    return AnswerFrame(HERE, ECondition::PrepareToReleaseCommunication, result, [&] {
+        VerifyNotBusy(*this, HERE);
         bool completesAsynchronously = false;
         if (!Callback_PrepareToReleaseCommunication(completesAsynchronously))
             return false;
         if (!completesAsynchronously)
-            dtm.SignalPreparedToReleaseCommunication();
+            SignalPreparedToReleaseCommunication();
         return true;
     });
 }
 
 HRESULT CDTMBase::_ReleaseCommunication(VARIANT_BOOL* result)
 {
-    return AnswerFrame(HERE, ECondition::ReleaseCommunication, result, [&](CDTMBaseImpl& dtm) {
+    return AnswerFrame(HERE, ECondition::ReleaseCommunication, result, [&] {
         if (!Callback_ReleaseCommunication())
             return false;
-        dtm.SetCommunicationInterface(nullptr);
-        dtm.SetState(EDtmState::Configured, false, {});
+        SetCommunicationInterface(nullptr);
+        SetState(EDtmState::Configured, false, {});
         return true;
     });
 }
 
 HRESULT CDTMBase::_PrepareToDelete(VARIANT_BOOL* result)
 {
-    return AnswerFrame(HERE, ECondition::PrepareToDelete, result, [&](CDTMBaseImpl& dtm) {
-        VerifyNotBusy(dtm, HERE);
+    return AnswerFrame(HERE, ECondition::PrepareToDelete, result, [&] {
+        VerifyNotBusy(*this, HERE);
         if (!Callback_PrepareToDelete())
             return false;
-        if (dtm.GetUIManager().HasControls())
+        if (GetUIManager().HasControls())
             throw CBaseException(HERE, ErrorCode::ViewsOpen, {});
-        dtm.SetState(EDtmState::Destroyed, false, {});
+        SetState(EDtmState::Destroyed, false, {});
         return true;
     });
 }
 
 HRESULT CDTMBase::_PrepareToRelease(VARIANT_BOOL* result)
 {
-    return AnswerFrame(HERE, ECondition::PrepareToRelease, result, [&](CDTMBaseImpl& dtm) {
-        VerifyNotBusy(dtm, HERE);
+    return AnswerFrame(HERE, ECondition::PrepareToRelease, result, [&] {
+        VerifyNotBusy(*this, HERE);
         if (!Callback_PrepareToRelease())
             return false;
-        dtm.GetUIManager().Shutdown();
-        if (dtm.GetState() == EDtmState::Configured)
-            dtm.GetPersistenceManager().RequestSaveIfDirty();
-        dtm.SetState(EDtmState::Zombie, false, {});
+        GetUIManager().Shutdown();
+        if (GetState() == EDtmState::Configured)
+            GetPersistenceManager().RequestSaveIfDirty();
+        SetState(EDtmState::Zombie, false, {});
         Trace(HERE, u"DTM is in zombie state");
         // The frame may have released the DTM once more, and to its end, while it closed the controls or saved.
         if (m_decoupler)

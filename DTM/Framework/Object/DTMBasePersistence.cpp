@@ -1,7 +1,5 @@
 #include "DTM/Framework/Object/DTMBase.h"
 
-#include "DTM/Framework/Object/DTMBaseImpl.h"
-
 HRESULT CDTMBase::_GetClassID(CLSID* classId)
 {
     Trace(HERE);
@@ -14,7 +12,7 @@ HRESULT CDTMBase::_IsDirty()
 {
     Trace(HERE);
     bool isDirty = false;
-    RunBody(HERE, {}, [&](CDTMBaseImpl& dtm) { isDirty = dtm.GetPersistenceManager().IsDirty(); });
+    RunBody(HERE, {}, [&] { isDirty = GetPersistenceManager().IsDirty(); });
     return isDirty ? S_OK : S_FALSE;
 }
 
@@ -22,19 +20,17 @@ HRESULT CDTMBase::_InitNew()
 {
     const SourceLocation here = HERE_AS("CDTMBase::_InitNew (IPersistInit)");
     Trace(here);
-    return RunBody(here, ECondition::PersistInitNew,
-               [&](CDTMBaseImpl& dtm) { dtm.SetState(EDtmState::NewCreated, false, {}); })
-        ? S_OK
-        : E_FAIL;
+    return RunBody(here, ECondition::PersistInitNew, [&] { SetState(EDtmState::NewCreated, false, {}); }) ? S_OK
+                                                                                                          : E_FAIL;
 }
 
 HRESULT CDTMBase::_Load(const ComPtr<IStream>& stream)
 {
     Trace(HERE);
     return RunBody(HERE, ECondition::PersistLoad,
-               [&](CDTMBaseImpl& dtm) {
-                   dtm.GetPersistenceManager().ReadFromStream(stream);
-                   dtm.SetState(EDtmState::ExistingCreated, false, {});
+               [&] {
+                   GetPersistenceManager().ReadFromStream(stream);
+                   SetState(EDtmState::ExistingCreated, false, {});
                })
         ? S_OK
         : E_FAIL;
@@ -43,8 +39,7 @@ HRESULT CDTMBase::_Load(const ComPtr<IStream>& stream)
 HRESULT CDTMBase::_Save(const ComPtr<IStream>& stream, bool clearDirty)
 {
     Trace(HERE);
-    return RunBody(HERE, ECondition::PersistSave,
-               [&](CDTMBaseImpl& dtm) { dtm.GetPersistenceManager().WriteToStream(stream, clearDirty); })
+    return RunBody(HERE, ECondition::PersistSave, [&] { GetPersistenceManager().WriteToStream(stream, clearDirty); })
         ? S_OK
         : E_FAIL;
 }
@@ -55,22 +50,20 @@ HRESULT CDTMBase::_GetSizeMax(std::uint64_t* size)
     if (size == nullptr)
         return E_POINTER;
     *size = 0;
-    return RunBody(HERE, {}, [&](CDTMBaseImpl& dtm) { *size = dtm.GetPersistenceManager().CalculatePersistSize(); })
-        ? S_OK
-        : E_FAIL;
+    return RunBody(HERE, {}, [&] { *size = GetPersistenceManager().CalculatePersistSize(); }) ? S_OK : E_FAIL;
 }
 
 HRESULT CDTMBase::_OnLockDataSet(const _bstr_t&, const _bstr_t&)
 {
     Trace(HERE);
-    RunBody(HERE, {}, [&](CDTMBaseImpl& dtm) { dtm.GetPersistenceManager().SetReadOnly(true); });
+    RunBody(HERE, {}, [&] { GetPersistenceManager().SetReadOnly(true); });
     return S_OK;
 }
 
 HRESULT CDTMBase::_OnUnlockDataSet(const _bstr_t&, const _bstr_t&, VARIANT_BOOL* result)
 {
-    return AnswerFrame(HERE, {}, result, [&](CDTMBaseImpl& dtm) {
-        dtm.GetPersistenceManager().SetReadOnly(false);
+    return AnswerFrame(HERE, {}, result, [&] {
+        GetPersistenceManager().SetReadOnly(false);
         return false;
     });
 }

@@ -4,14 +4,13 @@
 #include "DTM/Foundation/Text/FdtEnumerations.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Xml/XMLLoader.h"
-#include "DTM/Framework/Object/DTMBaseImpl.h"
 
 #include <utility>
 
 HRESULT CDTMBase::_CloseRequest(const _bstr_t& invokeId)
 {
     Trace(HERE);
-    RunBody(HERE, {}, [&](CDTMBaseImpl& dtm) { dtm.GetUIManager().RequestClose(invokeId); });
+    RunBody(HERE, {}, [&] { GetUIManager().RequestClose(invokeId); });
     return S_OK;
 }
 
@@ -22,14 +21,12 @@ HRESULT CDTMBase::_GetText(const _bstr_t& key, BSTR* text)
 
 HRESULT CDTMBase::_LockDataSet(VARIANT_BOOL* isLocked)
 {
-    return AnswerFrame(
-        HERE, {}, isLocked, [&](CDTMBaseImpl& dtm) { return dtm.GetPersistenceManager().LockDataSet(); });
+    return AnswerFrame(HERE, {}, isLocked, [&] { return GetPersistenceManager().LockDataSet(); });
 }
 
 HRESULT CDTMBase::_UnlockDataSet(VARIANT_BOOL* isUnlocked)
 {
-    return AnswerFrame(
-        HERE, {}, isUnlocked, [&](CDTMBaseImpl& dtm) { return dtm.GetPersistenceManager().UnlockDataSet(); });
+    return AnswerFrame(HERE, {}, isUnlocked, [&] { return GetPersistenceManager().UnlockDataSet(); });
 }
 
 HRESULT CDTMBase::_GetVersionInfo(BSTR* version)
@@ -44,15 +41,14 @@ HRESULT CDTMBase::_GetDTMInfo(BSTR* document)
         return E_POINTER;
     _bstr_t answer = u"<DTMInfo/>";
     const CBaseException failure = CaptureFailure(HERE, [&] {
-        const auto dtm = GetImplementation();
         const std::pair<const OLECHAR*, _bstr_t> attributes[] = {
-            { u"state", StateName(dtm->GetState()) },
-            { u"dataSetState", FdtDataSetStateToString(dtm->GetDataSetState()) },
-            { u"tag", dtm->GetTag() },
-            { u"name", dtm->GetDeviceType().GetVerInfo_Name() },
-            { u"userLevel", FdtUserLevelToString(dtm->GetUserInfo().GetUserLevel()) },
-            { u"isPrivateDialogEnabled", CConversions::ToString(dtm->IsPrivateDialogEnabled()) },
-            { u"modifiedInDevice", CConversions::ToString(dtm->GetIsModifiedInDevice()) },
+            { u"state", StateName(GetState()) },
+            { u"dataSetState", FdtDataSetStateToString(GetDataSetState()) },
+            { u"tag", GetTag() },
+            { u"name", GetDeviceType().GetVerInfo_Name() },
+            { u"userLevel", FdtUserLevelToString(GetUserInfo().GetUserLevel()) },
+            { u"isPrivateDialogEnabled", CConversions::ToString(IsPrivateDialogEnabled()) },
+            { u"modifiedInDevice", CConversions::ToString(GetIsModifiedInDevice()) },
         };
         const IXMLDOMDocument2Ptr information = GetXMLLoader().LoadFromString(answer, false, GetNullNamespaceManager());
         for (const auto& [name, value] : attributes)
@@ -89,16 +85,16 @@ HRESULT CDTMBase::_SetItem(const _bstr_t& name, const VARIANT& value, VARIANT_BO
 HRESULT CDTMBase::_RegisterActiveXControl(const _bstr_t& progId, const _bstr_t& invokeId,
     const ComPtr<IUnknown>& control, VARIANT_BOOL lockDataSet, VARIANT_BOOL* result)
 {
-    return AnswerFrame(HERE, {}, result, [&](CDTMBaseImpl& dtm) {
-        dtm.GetUIManager().RegisterControl(progId, invokeId, control);
-        return !FromVariantBool(lockDataSet) || dtm.GetPersistenceManager().LockDataSet();
+    return AnswerFrame(HERE, {}, result, [&] {
+        GetUIManager().RegisterControl(progId, invokeId, control);
+        return !FromVariantBool(lockDataSet) || GetPersistenceManager().LockDataSet();
     });
 }
 
 HRESULT CDTMBase::_UnregisterActiveXControl(const _bstr_t& invokeId, VARIANT_BOOL unlockDataSet, VARIANT_BOOL* result)
 {
-    return AnswerFrame(HERE, {}, result, [&](CDTMBaseImpl& dtm) {
-        dtm.GetUIManager().UnregisterControl(invokeId);
-        return !FromVariantBool(unlockDataSet) || dtm.GetPersistenceManager().UnlockDataSet();
+    return AnswerFrame(HERE, {}, result, [&] {
+        GetUIManager().UnregisterControl(invokeId);
+        return !FromVariantBool(unlockDataSet) || GetPersistenceManager().UnlockDataSet();
     });
 }

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "DTM/Foundation/Failures/BaseException.h"
-#include "DTM/Framework/DtmInterfaces.h"
 #include "DTM/Framework/State/StateTracker.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 
 #include <cstdint>
 #include <vector>

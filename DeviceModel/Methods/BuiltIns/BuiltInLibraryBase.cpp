@@ -2,7 +2,7 @@
 
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 #include "DeviceModel/Methods/BuiltIns/MessageExpansion.h"
 #include "DeviceModel/Methods/BuiltIns/MethodPage.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"

@@ -1,9 +1,9 @@
 #include "DeviceModel/Profibus/Channels/ProfibusProcessChannel.h"
 
-#include "DTM/Communication/Channel/Channel.h"
-#include "DTM/Communication/Channel/ChannelDocument.h"
 #include "DTM/Foundation/Text/StringUtilities.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
+#include "DTM/Framework/Channel/Channel.h"
+#include "DTM/Framework/Channel/ChannelDocument.h"
 #include "DeviceModel/Profibus/Channels/ChannelProperties.h"
 
 using namespace ChannelDocument;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DTM/Communication/Channel/ChannelBase.h"
+#include "DTM/Framework/Channel/ChannelBase.h"
 #include "Platform/Xml/Dom.h"
 
 #include <map>

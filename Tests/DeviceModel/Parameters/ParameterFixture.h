@@ -1,7 +1,7 @@
 #pragma once
 
 #include "DTM/Foundation/Text/LanguageSupport.h"
-#include "DTM/Framework/DtmInterfaces.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Parameters/ParameterFactory.h"

@@ -1,7 +1,7 @@
-#include "DTM/Communication/Channel/ChannelCallback.h"
 #include "DTM/Documents/FdtElements.h"
 #include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
+#include "DTM/Framework/Channel/ChannelCallback.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DeviceModel/Profibus/Channels/ProfibusProcessChannel.h"
 #include "Platform/Com/Channels.h"

@@ -1,6 +1,6 @@
 #include "DeviceModel/Services/ExportService.h"
 
-#include "DTM/Documents/DTMParameterDocumentImpl.h"
+#include "DTM/Framework/Object/DTMParameterDocumentImpl.h"
 #include "DeviceModel/Services/AuditService.h"
 #include "DeviceModel/Services/ObserveService.h"
 #include "Tests/DeviceModel/Services/ServiceFixture.h"

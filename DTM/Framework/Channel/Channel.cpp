@@ -1,10 +1,10 @@
-#include "DTM/Communication/Channel/Channel.h"
+#include "DTM/Framework/Channel/Channel.h"
 
-#include "DTM/Communication/Channel/ChannelDocument.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Text/StringUtilities.h"
 #include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
+#include "DTM/Framework/Channel/ChannelDocument.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 
 using namespace ChannelDocument;

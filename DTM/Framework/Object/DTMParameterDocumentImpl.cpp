@@ -1,4 +1,4 @@
-#include "DTM/Documents/DTMParameterDocumentImpl.h"
+#include "DTM/Framework/Object/DTMParameterDocumentImpl.h"
 
 #include "DTM/Communication/Profibus/BusInformation.h"
 #include "DTM/Documents/DeviceType.h"
@@ -13,7 +13,7 @@
 #include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
-#include "DTM/Framework/Object/DTMBase.h"
+#include "DTM/Framework/Object/DTMBaseImpl.h"
 
 #include <set>
 
@@ -29,7 +29,7 @@ constexpr const OLECHAR* ChannelModes[] = { u"communication", u"moduleSlot", u"p
 
 }
 
-void CDTMParameterDocumentImpl::Initialize(CDTMBase* owner, const _bstr_t& text)
+void CDTMParameterDocumentImpl::Initialize(CDTMBaseImpl* owner, const _bstr_t& text)
 {
     m_owner = owner;
     if (text.empty())
@@ -151,7 +151,7 @@ void CDTMParameterDocumentImpl::FillChannels()
 {
     RethrowFrom(HERE, [&] {
         RemoveFirst(m_document, u"//DtmDevice/fdt:ChannelReferences");
-        const ComPtr<IFdtChannelCollection> channels = m_owner->GetChannelCollection();
+        const ComPtr<IFdtChannelCollection> channels = m_owner->GetChannels();
         LONG count = 0;
         if (FAILED(channels->get_Count(&count)) || count <= 0)
             return;

@@ -1,13 +1,13 @@
-#include "DTM/Communication/Channel/Channel.h"
+#include "DTM/Framework/Channel/Channel.h"
 
-#include "DTM/Communication/Channel/ChannelFrames.h"
-#include "DTM/Documents/DTMParameterDocumentImpl.h"
 #include "DTM/Documents/DtmDeviceList.h"
 #include "DTM/Documents/FdtElements.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
+#include "DTM/Framework/Channel/ChannelFrames.h"
 #include "DTM/Framework/Links/DTMProxy.h"
+#include "DTM/Framework/Object/DTMParameterDocumentImpl.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "DTM/Communication/Channel/Channel.h"
+#include "DTM/Framework/Channel/Channel.h"
 #include "DTM/Documents/DtmDeviceList.h"
 #include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DTM/Interfaces/DtmStates.h"
 #include "Platform/Fdt/Channel.h"
 #include "Platform/Fdt/Controls.h"
 #include "Platform/Fdt/Dtm.h"
@@ -17,119 +18,6 @@ class CDTMParameterDocumentImpl;
 class CChannelCallbackBase;
 class CDTMBase;
 class IChannelCommunicationHandler;
-
-enum class EDtmState : std::int32_t {
-    Up = 0,
-    NewCreated = 1,
-    NewEnabled = 2,
-    ExistingCreated = 3,
-    Running = 4,
-    Configured = 5,
-    GoingOffline = 6,
-    Online = 7,
-    GoingOnline = 8,
-    Destroyed = 9,
-    CommunicationSet = 10,
-    Zombie = 11
-};
-
-// Numbered calls into the DTM, checked against its state; the table is in DTMStateMachine.cpp.
-enum class ECondition : std::int32_t {
-    PersistInitNew = 0,
-    PersistLoad = 1,
-    PersistSave = 2,
-    Environment = 3,
-    InitNew = 4,
-    Config = 5,
-    SetCommunication = 6,
-    ReleaseCommunication = 7,
-    PrepareToDelete = 8,
-    PrepareToRelease = 9,
-    SetLanguage = 10,
-    InvokeFunctionRequest = 11,
-    PrepareToReleaseCommunication = 12,
-    PrivateDialogEnabled = 13,
-    GetFunctions = 14,
-    DtmActiveXInformation = 15,
-    DtmApplication = 16,
-    DtmChannel = 17,
-    DtmDocumentation = 18,
-    DtmDiagnosis = 19,
-    DtmInformation = 20,
-    DtmImportExport = 21,
-    DtmOnlineDiagnosis = 22,
-    DtmOnlineParameter = 23,
-    DtmParameter = 24,
-    CommunicationEvents = 25,
-    FdtEvents = 26,
-    FdtChannel = 27,
-    FdtChannelActiveXInformation = 28,
-    OnAddChild = 29,
-    OnRemoveChild = 30,
-    SubTopologyScanRequest = 31,
-    ValidateAddChild = 32,
-    ValidateRemoveChild = 33,
-    CommunicationAbort = 34,
-    ConnectRequest = 35,
-    DisconnectRequest = 36,
-    TransactionRequest = 37,
-    GetSupportedProtocols = 38,
-    SequenceBegin = 39,
-    SequenceStart = 40,
-    SequenceEnd = 41,
-    FunctionBlockData = 42,
-    Environment2 = 43,
-    SetSystemGuiLabel = 44,
-    DtmInformation2 = 45,
-    DtmHardwareIdentification = 46,
-    CommunicationEvents2 = 47,
-    SetChildrenAddresses = 48,
-    ChannelScanRequest = 49,
-    ChannelScanCancelAction = 50,
-    InstanceDataGetItemList = 51,
-    InstanceDataRead = 52,
-    InstanceDataWrite = 53,
-    DeviceDataCancelRequest = 54,
-    DeviceDataItemListRequest = 55,
-    DeviceDataReadRequest = 56,
-    DeviceDataWriteRequest = 57
-};
-
-// Numbered calls from the DTM into the frame; which states allow them depends on the frame's FDT version.
-enum class EFrameCall : std::int32_t {
-    GetXMLSchemaPath = 0,
-    LockDataSet = 1,
-    SaveRequest = 2,
-    UnlockDataSet = 3,
-    OnApplicationClosed = 4,
-    OnDownloadFinished = 5,
-    OnErrorMessage = 6,
-    OnFunctionChanged = 7,
-    OnChannelFunctionChanged = 8,
-    OnInvokedFunctionFinished = 9,
-    OnNavigation = 10,
-    OnOnlineStateChanged = 11,
-    OnParameterChanged = 12,
-    OnPreparedToRelease = 13,
-    OnPreparedToReleaseCommunication = 14,
-    OnPrint = 15,
-    OnProgress = 16,
-    OnScanResponse = 17,
-    OnUploadFinished = 18,
-    AuditTrailEvents = 19,
-    FdtActiveX = 20,
-    FdtActiveX2 = 21,
-    FdtBulkData = 22,
-    FdtDialog = 23,
-    FdtTopology = 24,
-    OnItemListResponse = 25,
-    OnDeviceItemListChanged = 26,
-    OnReadResponse = 27,
-    OnWriteResponse = 28,
-    InstanceDataAccessEvents = 29
-};
-
-enum class EFdtVersion : std::int32_t { Fdt_1_2 = 0, Fdt_1_2_1 = 1 };
 
 // A change of state that the observers have not heard of yet: they are told when it is dropped, if not sooner.
 using CStateNotification = std::shared_ptr<void>;

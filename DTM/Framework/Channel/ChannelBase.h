@@ -1,10 +1,10 @@
 #pragma once
 
-#include "DTM/Communication/Channel/ChannelCallback.h"
-#include "DTM/Communication/Channel/ChannelFrames.h"
-#include "DTM/Communication/Channel/ChannelProtocols.h"
 #include "DTM/Foundation/Failures/Logger.h"
 #include "DTM/Foundation/Paths.h"
+#include "DTM/Framework/Channel/ChannelCallback.h"
+#include "DTM/Framework/Channel/ChannelFrames.h"
+#include "DTM/Framework/Channel/ChannelProtocols.h"
 #include "Platform/Com/ComObject.h"
 #include "Platform/Fdt/Channel.h"
 

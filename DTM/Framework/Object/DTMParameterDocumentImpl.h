@@ -6,14 +6,14 @@
 #include <cstdint>
 
 class CBusInformation;
-class CDTMBase;
+class CDTMBaseImpl;
 
 // The parameter document of a DTM: our own, filled from the DTM's state, or one that the frame or another DTM gave.
 class CDTMParameterDocumentImpl {
 public:
     // Starts from the given document, or from the built-in template when the text is empty. The owner, not owned and
     // null for documents of others, is what GetParameters fills the document from.
-    void Initialize(CDTMBase* owner, const _bstr_t& text);
+    void Initialize(CDTMBaseImpl* owner, const _bstr_t& text);
     // A document of another origin: taken as it is.
     void LoadXML(const _bstr_t& text);
     // Documents of our own: texts written as keys in braces are translated.
@@ -46,5 +46,5 @@ private:
     void FillChannelInformation(const IXMLDOMNodePtr& reference, const ComPtr<IFdtChannel>& channel);
 
     IXMLDOMDocument2Ptr m_document;
-    CDTMBase* m_owner = nullptr;
+    CDTMBaseImpl* m_owner = nullptr;
 };

@@ -1,9 +1,9 @@
-#include "DTM/Communication/Channel/ChannelProtocols.h"
+#include "DTM/Framework/Channel/ChannelProtocols.h"
 
-#include "DTM/Communication/Channel/ChannelFrames.h"
 #include "DTM/Foundation/Text/StringUtilities.h"
 #include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
+#include "DTM/Framework/Channel/ChannelFrames.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "DTM/Communication/Channel/ChannelDocument.h"
+#include "DTM/Framework/Channel/ChannelDocument.h"
 
 #include "DTM/Foundation/Failures/BaseException.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
