@@ -18,10 +18,10 @@ CDTMBase::~CDTMBase()
 
 void CDTMBase::CloseDecoupler()
 {
-    if (const auto decoupler = std::exchange(m_decoupler, nullptr)) {
-        decoupler->Detach();
-        decoupler->PostClose();
-    }
+    if (!m_decoupler)
+        return;
+    m_decoupler->Detach();
+    m_decoupler->PostClose();
 }
 
 bool CDTMBase::Initialize(const void* module, const ComPtr<IUnknown>& outerObject)
@@ -60,7 +60,6 @@ void CDTMBase::AsynchronousReleaseDTM()
     Trace(HERE);
     SignalPreparedToRelease();
     Terminate();
-    m_decoupler.reset();
     // Without the frame's own reference this ends the object.
     const ComPtr<IUnknown> outerObject = std::exchange(m_outerObject, nullptr);
 }

@@ -130,7 +130,7 @@ protected:
     // Also ends what a failed initialisation has begun; harmless without one.
     void TerminateFramework();
 
-    std::shared_ptr<CMessageDecoupler> m_decoupler;
+    std::shared_ptr<CMessageDecoupler> m_decoupler; // set once, since any thread may post
 
 private:
     template <class Part> Part& CheckInitialized(Part& part) const
