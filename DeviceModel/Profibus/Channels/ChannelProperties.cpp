@@ -14,7 +14,7 @@ _bstr_t MakeKey(const _bstr_t& channelId, const _bstr_t& document, const _bstr_t
 }
 
 std::optional<_bstr_t> ReadChannelProperty(
-    const CDTMBase& dtm, const _bstr_t& channelId, const _bstr_t& document, const _bstr_t& name)
+    CDTMBase& dtm, const _bstr_t& channelId, const _bstr_t& document, const _bstr_t& name)
 {
     std::optional<_bstr_t> value;
     IRepository& repository = dtm.GetPersistenceManager().GetRepository();
@@ -23,7 +23,7 @@ std::optional<_bstr_t> ReadChannelProperty(
 }
 
 void WriteChannelProperty(
-    const CDTMBase& dtm, const _bstr_t& channelId, const _bstr_t& document, const _bstr_t& name, const _bstr_t& value)
+    CDTMBase& dtm, const _bstr_t& channelId, const _bstr_t& document, const _bstr_t& name, const _bstr_t& value)
 {
     dtm.GetPersistenceManager().GetRepository().SetItem(MakeKey(channelId, document, name), _variant_t(value));
 }

@@ -11,6 +11,6 @@ constexpr const OLECHAR* DefaultDocument = u"default";
 
 // Nothing when it was never stored.
 std::optional<_bstr_t> ReadChannelProperty(
-    const CDTMBase& dtm, const _bstr_t& channelId, const _bstr_t& document, const _bstr_t& name);
+    CDTMBase& dtm, const _bstr_t& channelId, const _bstr_t& document, const _bstr_t& name);
 void WriteChannelProperty(
-    const CDTMBase& dtm, const _bstr_t& channelId, const _bstr_t& document, const _bstr_t& name, const _bstr_t& value);
+    CDTMBase& dtm, const _bstr_t& channelId, const _bstr_t& document, const _bstr_t& name, const _bstr_t& value);
