@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <new>
+#include <unordered_set>
 
 using namespace Platform::Xml;
 
@@ -399,8 +400,9 @@ IXMLDOMSchemaCollectionPtr IXMLDOMDocument2::namespaces() const
 {
     const Node& top = GetNode(*this);
     std::vector<_bstr_t> uris;
+    std::unordered_set<std::u16string_view> known; // lies in the nodes
     const auto add = [&](const _bstr_t& uri) {
-        if (std::find(uris.begin(), uris.end(), uri) == uris.end())
+        if (known.insert(uri.View()).second)
             uris.push_back(uri);
     };
     for (const Node* node = &top; node != nullptr; node = GetNextInTree(*node, top)) {

@@ -118,8 +118,8 @@ class Loader {
 public:
     Loader(Document& document, const char* encoding);
 
-    // False when the document is refused; nothing more may follow then.
-    bool Read(std::string_view part, bool isLast);
+    // False when the document is refused.
+    bool Read(std::string_view text);
     // Without the place in the source.
     ParseFailure GetFailure() const;
     // In bytes of what was read.
@@ -234,11 +234,20 @@ Loader::Loader(Document& document, const char* encoding)
     XML_SetUnknownEncodingHandler(parser, FindEncoding, nullptr);
 }
 
-bool Loader::Read(std::string_view part, bool isLast)
+bool Loader::Read(std::string_view text)
 {
-    const bool isGood = XML_Parse(m_parser.get(), part.data(), static_cast<int>(part.size()), isLast) == XML_STATUS_OK;
-    if (m_exception != nullptr)
-        std::rethrow_exception(m_exception);
+    // In pieces as large as the parser takes: it begins an unfinished attribute or tag anew with each one.
+    constexpr std::size_t LargestPiece = std::size_t(1) << 30;
+    bool isGood = true;
+    bool isLast = false;
+    while (isGood && !isLast) {
+        const std::string_view piece = text.substr(0, LargestPiece);
+        text.remove_prefix(piece.size());
+        isLast = text.empty();
+        isGood = XML_Parse(m_parser.get(), piece.data(), static_cast<int>(piece.size()), isLast) == XML_STATUS_OK;
+        if (m_exception != nullptr)
+            std::rethrow_exception(m_exception);
+    }
     return isGood;
 }
 
@@ -343,47 +352,30 @@ std::size_t FindUnit(std::u16string_view text, std::size_t narrowPlace)
     return unit;
 }
 
-// Keeps what was read, to tell where it went wrong.
-bool ReadFile(Loader& loader, std::FILE& file, std::string& text)
+std::string ReadAll(std::FILE& file)
 {
+    std::string text;
     std::array<char, 65536> piece;
-    while (true) {
-        const std::size_t size = std::fread(piece.data(), 1, piece.size(), &file);
+    while (const std::size_t size = std::fread(piece.data(), 1, piece.size(), &file))
         text.append(piece.data(), size);
-        if (!loader.Read({ piece.data(), size }, size == 0))
-            return false;
-        if (size == 0)
-            return true;
-    }
+    return text;
 }
 
 }
 
 ParseFailure LoadText(Document& document, std::u16string_view text)
 {
-    // In pieces that stay in the processor's memory. The encoding is known, whatever the text declares.
-    constexpr std::size_t Piece = 16384;
-    Loader loader(document, "UTF-8");
     std::string narrow;
-    std::u16string_view rest = text;
-    bool isLast = false;
-    while (!isLast) {
-        std::size_t size = std::min(Piece, rest.size());
-        isLast = size == rest.size();
-        if (!isLast && rest[size] >= 0xDC00 && rest[size] <= 0xDFFF)
-            --size;
-        narrow.clear();
-        AppendNarrow(rest.substr(0, size), narrow);
-        rest.remove_prefix(size);
-        if (loader.Read(narrow, isLast))
-            continue;
-        ParseFailure failure = loader.GetFailure();
-        const std::size_t place = FindUnit(text, loader.GetFailurePlace());
-        failure.filePosition = static_cast<LONG>(place);
-        failure.sourceText = GetSourceText(text, place);
-        return failure;
-    }
-    return {};
+    narrow.reserve(text.size());
+    AppendNarrow(text, narrow);
+    Loader loader(document, "UTF-8"); // whatever the text declares
+    if (loader.Read(narrow))
+        return {};
+    ParseFailure failure = loader.GetFailure();
+    const std::size_t place = FindUnit(text, loader.GetFailurePlace());
+    failure.filePosition = static_cast<LONG>(place);
+    failure.sourceText = GetSourceText(text, place);
+    return failure;
 }
 
 ParseFailure LoadFile(Document& document, const _bstr_t& path)
@@ -396,9 +388,9 @@ ParseFailure LoadFile(Document& document, const _bstr_t& path)
         failure.code = static_cast<HRESULT>(isClosed ? 0x80070005 : 0x80070002);
         failure.reason = isClosed ? u"Access is denied." : u"The file cannot be found.";
     } else {
-        std::string text;
+        const std::string text = ReadAll(*file);
         Loader loader(document, nullptr);
-        if (ReadFile(loader, *file, text))
+        if (loader.Read(text))
             return {};
         failure = loader.GetFailure();
         const std::size_t place = std::min(loader.GetFailurePlace(), text.size());

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <new>
+#include <unordered_set>
 #include <utility>
 
 namespace Platform::Xml {
@@ -14,10 +15,10 @@ constexpr std::uint64_t OneMove = std::uint64_t(1) << 32;
 
 bool StandsNowhere(const Node* owner) { return owner == nullptr || owner->type == LooseNodes; }
 
-template <class Object> Node* Create(Document& document, EXmlNodeType type, const Name* name)
+template <class Object> Node* Create(NodeMemory& memory, EXmlNodeType type, const Name* name)
 {
     static_assert(sizeof(Object) <= NodeMemory::NodeSize);
-    const NodeMemory::Place place = document.memory.Allocate();
+    const NodeMemory::Place place = memory.Allocate();
     Node& node = GetNode(*new (place.memory) Object(type, name));
     node.placeNumber = place.number;
     return &node;
@@ -163,19 +164,25 @@ void DropKnownDeclarations(const Node& owner, Node& node)
         node.declarations.reset();
 }
 
+// Several threads may copy from one document at a time, so a copy does not take the document's memory.
+Node* CreateCopy(const Node& source)
+{
+    thread_local NodeMemory memory;
+    Node* copy = CreateNode(GetDocument(source), memory, source.type, source.name);
+    copy->value = source.value;
+    return copy;
+}
+
 void CopyAttributes(const Node& source, Node& copy)
 {
     for (const Node* attribute = source.firstAttribute; attribute != nullptr; attribute = attribute->next) {
-        Node* attributeCopy = CreateNode(GetDocument(source), attribute->type, attribute->name);
-        attributeCopy->value = attribute->value;
-        Link(copy, *attributeCopy);
+        Link(copy, *CreateCopy(*attribute));
     }
 }
 
 Node* CopyAlone(const Node& source)
 {
-    Node* copy = CreateNode(GetDocument(source), source.type, source.name);
-    copy->value = source.value;
+    Node* copy = CreateCopy(source);
     if (source.declarations != nullptr)
         KeepDeclarations(*copy, *source.declarations);
     CopyAttributes(source, *copy);
@@ -278,8 +285,12 @@ Node* FindAttribute(const Node& element, const Name* name)
 
 Node* CreateNode(Document& document, EXmlNodeType type, const Name* name)
 {
-    Node* node
-        = type == EXmlNodeType::Element ? Create<Element>(document, type, name) : Create<Leaf>(document, type, name);
+    return CreateNode(document, document.memory, type, name);
+}
+
+Node* CreateNode(Document& document, NodeMemory& memory, EXmlNodeType type, const Name* name)
+{
+    Node* node = type == EXmlNodeType::Element ? Create<Element>(memory, type, name) : Create<Leaf>(memory, type, name);
     node->owner.store(&document.looseNodes, std::memory_order_relaxed);
     return node;
 }
@@ -365,27 +376,24 @@ const _bstr_t* FindNamespace(const Node& node)
 std::vector<Declaration> GetInheritedDeclarations(const Node& top)
 {
     std::vector<Declaration> found;
+    std::unordered_set<const Name*> hidden; // by what stands further in
     const auto add = [&](const Name* prefix, const _bstr_t& uri) {
-        const auto isSame = [&](const Declaration& declaration) { return declaration.prefix == prefix; };
-        if (std::none_of(found.begin(), found.end(), isSame))
+        if (hidden.insert(prefix).second && !uri.empty())
             found.push_back({ prefix, uri });
     };
+    const auto forEachAttribute = [](const Node& element, auto action) {
+        const Node* attribute = element.hasNamespaceAttributes ? element.firstAttribute : nullptr;
+        for (; attribute != nullptr; attribute = attribute->next)
+            if (attribute->name->isDeclaration)
+                action(attribute->name->DeclaredPrefix(), attribute->value);
+    };
+    forEachAttribute(top, [&](const Name* prefix, const _bstr_t&) { hidden.insert(prefix); });
     for (const Node* element = &top; element != nullptr && IsElement(*element); element = element->Owner()) {
-        if (element->hasNamespaceAttributes)
-            for (const Node* attribute = element->firstAttribute; attribute != nullptr; attribute = attribute->next)
-                if (attribute->name->isDeclaration)
-                    add(attribute->name->DeclaredPrefix(), attribute->value);
+        forEachAttribute(*element, add);
         if (element->declarations != nullptr)
             for (const Declaration& declaration : *element->declarations)
                 add(declaration.prefix, declaration.uri);
     }
-    // Its own attributes came first, so that they hide what lies further out.
-    std::erase_if(found, [&](const Declaration& declaration) {
-        for (const Node* attribute = top.firstAttribute; attribute != nullptr; attribute = attribute->next)
-            if (attribute->name->isDeclaration && attribute->name->DeclaredPrefix() == declaration.prefix)
-                return true;
-        return declaration.uri.empty();
-    });
     return found;
 }
 

@@ -87,6 +87,7 @@ Node* FindAttribute(const Node& element, const Name* name);
 
 // A new one stands nowhere and must be linked or held at once.
 Node* CreateNode(Document& document, EXmlNodeType type, const Name* name);
+Node* CreateNode(Document& document, NodeMemory& memory, EXmlNodeType type, const Name* name);
 IXMLDOMNodePtr CloneNode(const Node& source, bool isDeep);
 
 // Plain linking of a node that nobody holds yet, before null at the end; attributes go to the attributes.

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <string>
@@ -319,6 +320,38 @@ TEST(XmlTreeThreads, SeveralMayReadADocument)
     std::thread other(read);
     read();
     other.join();
+}
+
+TEST(XmlTreeThreads, SeveralMayCopyFromADocument)
+{
+    const IXMLDOMDocument2Ptr document = Load(u"<a><b c='1'><d>text</d></b></a>");
+    const auto copy = [&] {
+        for (int i = 0; i < 2000; ++i) {
+            const IXMLDOMNodePtr copied = document->documentElement()->cloneNode(true);
+            if (i % 500 == 0) {
+                EXPECT_EQ(copied->xml(), u"<a><b c=\"1\"><d>text</d></b></a>");
+            }
+        }
+    };
+    std::thread other(copy);
+    copy();
+    other.join();
+}
+
+// In time that grows with the size; with its square both would take far longer than the limit.
+TEST(XmlDocument, LoadsWhatIsVeryLong)
+{
+    std::u16string namespaces = u"<a";
+    for (int i = 0; i < 60000; ++i) {
+        const std::string number = std::to_string(i);
+        const std::string declaration = " xmlns:p" + number + "='x:" + number + "'";
+        namespaces.append(declaration.begin(), declaration.end());
+    }
+    for (const std::u16string& text : { u"<a b='" + Repeat(u"0123456789", 2000000) + u"'/>", namespaces + u"/>" }) {
+        const std::clock_t start = std::clock();
+        Load(text)->namespaces();
+        EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+    }
 }
 
 TEST(XmlDocument, ListsTheNamespacesItUses)
