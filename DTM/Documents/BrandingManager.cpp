@@ -7,17 +7,21 @@
 #include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
 
+#include <algorithm>
+
 namespace {
 
-// The node of a list whose attribute has the value; compared here, since a value may hold a quote.
-IXMLDOMNodePtr FindByAttribute(const IXMLDOMNodeListPtr& nodes, const OLECHAR* attribute, const _bstr_t& value)
+// The nodes of a list whose attribute has the value; compared here, since a value may hold a quote.
+std::vector<IXMLDOMNodePtr> FindByAttribute(
+    const IXMLDOMNodeListPtr& nodes, const OLECHAR* attribute, const _bstr_t& value)
 {
+    std::vector<IXMLDOMNodePtr> matches;
     while (const IXMLDOMNodePtr node = nodes->nextNode()) {
         const IXMLDOMNodePtr found = node->attributes()->getNamedItem(attribute);
         if (found && found->nodeValue().ToText() == value)
-            return node;
+            matches.push_back(node);
     }
-    return nullptr;
+    return matches;
 }
 
 }
@@ -57,30 +61,32 @@ IXMLDOMNodePtr CBrandingManager::GetDeviceIdentInformation(const _bstr_t& device
 {
     IXMLDOMNodePtr information;
     LogFailureOf({}, HERE, [&] {
-        const IXMLDOMNodePtr type = FindDeviceType(deviceType);
-        const IXMLDOMNodePtr holder = type
-            ? FindByAttribute(type->selectNodes(u"./DTMDeviceIdentInfoXML"), u"protocolId", protocolId)
-            : nullptr;
-        if (holder)
-            information = holder->selectSingleNode(u"./FDT");
+        for (const IXMLDOMNodePtr& type : FindDeviceTypes(deviceType)) {
+            const auto holders
+                = FindByAttribute(type->selectNodes(u"./DTMDeviceIdentInfoXML"), u"protocolId", protocolId);
+            if (!information && !holders.empty())
+                information = holders.front()->selectSingleNode(u"./FDT");
+        }
     });
     return information;
 }
 
-IXMLDOMNodePtr CBrandingManager::FindDeviceType(const _bstr_t& deviceType) const
+std::vector<IXMLDOMNodePtr> CBrandingManager::FindDeviceTypes(const _bstr_t& deviceType) const
 {
     if (!m_document)
-        return nullptr;
+        return {};
     return FindByAttribute(
         m_document->selectNodes(u"/DTMBrandingData/SupportedDeviceTypes/DeviceType"), u"name", deviceType);
 }
 
-IXMLDOMNodePtr CBrandingManager::GetDeviceType(const _bstr_t& deviceType) const
+IXMLDOMNodePtr CBrandingManager::GetDeviceType(const _bstr_t& deviceType, const OLECHAR* element) const
 {
-    const IXMLDOMNodePtr node = FindDeviceType(deviceType);
-    if (!node)
+    const std::vector<IXMLDOMNodePtr> types = FindDeviceTypes(deviceType);
+    if (types.empty())
         throw CBaseException(HERE, ErrorCode::InvalidXPath, deviceType);
-    return node;
+    const auto hasElement = [&](const IXMLDOMNodePtr& type) { return type->selectSingleNode(element) != nullptr; };
+    const auto found = std::ranges::find_if(types, hasElement);
+    return found != types.end() ? *found : types.front();
 }
 
 template <class Body> _bstr_t CBrandingManager::Read(const SourceLocation& here, const Body& body) const
@@ -100,7 +106,8 @@ _bstr_t CBrandingManager::ReadPath(const SourceLocation& here, const OLECHAR* qu
 _bstr_t CBrandingManager::ReadPath(const SourceLocation& here, const _bstr_t& deviceType, const OLECHAR* element) const
 {
     return Read(here, [&] {
-        return MakeAbsolutePath(CXMLUtilities::GetAttributeValue(GetDeviceType(deviceType), element, u"path", true));
+        return MakeAbsolutePath(
+            CXMLUtilities::GetAttributeValue(GetDeviceType(deviceType, element), element, u"path", true));
     });
 }
 
@@ -126,7 +133,7 @@ _bstr_t CBrandingManager::GetDeviceIconPath(const _bstr_t& deviceType) const
 _bstr_t CBrandingManager::GetGSDFilePath(const _bstr_t& deviceType) const
 {
     return Read(HERE, [&] {
-        const IXMLDOMNodePtr type = GetDeviceType(deviceType);
+        const IXMLDOMNodePtr type = GetDeviceType(deviceType, u"GSDFile");
         _bstr_t path = CXMLUtilities::GetAttributeValue(type, u"GSDFile", u"path");
         if (path.empty())
             path = GetLanguageText(CXMLUtilities::GetAttributeValue(type, u"GSDFile", u"pathInNLS", true));
@@ -137,6 +144,7 @@ _bstr_t CBrandingManager::GetGSDFilePath(const _bstr_t& deviceType) const
 _bstr_t CBrandingManager::GetOverwriteFromGSDFlag(const _bstr_t& deviceType) const
 {
     return Read(HERE, [&] {
-        return CXMLUtilities::GetAttributeValue(GetDeviceType(deviceType), u"GSDFile", u"overwriteFromGSD", true);
+        return CXMLUtilities::GetAttributeValue(
+            GetDeviceType(deviceType, u"GSDFile"), u"GSDFile", u"overwriteFromGSD", true);
     });
 }

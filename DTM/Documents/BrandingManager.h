@@ -4,6 +4,8 @@
 #include "Platform/Text/Bstr.h"
 #include "Platform/Xml/Dom.h"
 
+#include <vector>
+
 // What the DTM shows of itself and of the device types that it serves: the description file beside its library. No
 // operation throws: failures are logged, and the answer is then empty or null, as it is without a file.
 class CBrandingManager {
@@ -27,8 +29,10 @@ public:
     _bstr_t GetOverwriteFromGSDFlag(const _bstr_t& deviceType) const;
 
 private:
-    IXMLDOMNodePtr FindDeviceType(const _bstr_t& deviceType) const;
-    IXMLDOMNodePtr GetDeviceType(const _bstr_t& deviceType) const; // throws 558 when missing
+    // What belongs to one device type may stand in several places under its name.
+    std::vector<IXMLDOMNodePtr> FindDeviceTypes(const _bstr_t& deviceType) const;
+    // The place that holds the element, or else the first one; throws 558 when there is none.
+    IXMLDOMNodePtr GetDeviceType(const _bstr_t& deviceType, const OLECHAR* element) const;
     // These log a failure; without a description they answer nothing.
     template <class Body> _bstr_t Read(const SourceLocation& here, const Body& body) const;
     _bstr_t ReadPath(const SourceLocation& here, const OLECHAR* query) const;

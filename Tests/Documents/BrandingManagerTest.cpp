@@ -73,6 +73,15 @@ TEST_F(Branding, NamesTheFilesOfADeviceType)
         EXPECT_EQ(actual, expected);
 }
 
+TEST_F(Branding, FindsWhatStandsUnderASecondEntryOfTheSameName)
+{
+    ASSERT_TRUE(Load("<DTMBrandingData><SupportedDeviceTypes><DeviceType name='one'/><DeviceType name='one'>"
+                     "<DeviceIcon path='one.ico'/><DTMDeviceIdentInfoXML protocolId='PA'><FDT/></DTMDeviceIdentInfoXML>"
+                     "</DeviceType></SupportedDeviceTypes></DTMBrandingData>"));
+    EXPECT_EQ(branding.GetDeviceIconPath(u"one"), GetModuleFolder() + u"one.ico");
+    EXPECT_TRUE(branding.GetDeviceIdentInformation(u"one", u"PA"));
+}
+
 TEST_F(Branding, DescribesTheDtmWithTheDeviceTypesItServes)
 {
     ASSERT_TRUE(Load(Description));
