@@ -28,6 +28,16 @@ protected:
     }
 };
 
+// Two interfaces have a method of the same form, which a proxy must tell apart.
+struct DtmEvents : IDtmEvents {
+    HRESULT OnScanResponse(BSTR id, BSTR response) final { return OnTopologyScan(id, response); }
+    virtual HRESULT OnTopologyScan(BSTR id, BSTR response) = 0;
+};
+struct ScanEvents : IFdtScanEvents {
+    HRESULT OnScanResponse(BSTR id, BSTR response) final { return OnScan(id, response); }
+    virtual HRESULT OnScan(BSTR id, BSTR response) = 0;
+};
+
 // An argument leaves the calling thread, and arrives on the object's. An interface is carried over; everything else is
 // borrowed, for the caller waits.
 template <class Argument> Argument Depart(Argument argument, HRESULT&) { return argument; }
@@ -59,8 +69,8 @@ template <std::derived_from<IUnknown> Interface> struct Arrived<Interface*> {
 
 // The object's references are counted on its own thread alone. It is asked for its interfaces once, when it is first
 // handed out.
-class ObjectProxy final : public ProxyOf<IFdtContainer, IFdtTopology, IFdtActiveX, IFdtDialog, IDtmEvents, IDtmEvents2,
-                              IDtmAuditTrailEvents, IFdtCommunication, IFdtCommunicationEvents,
+class ObjectProxy final : public ProxyOf<IFdtContainer, IFdtTopology, IFdtActiveX, IFdtDialog, IFdtExplorer, DtmEvents,
+                              ScanEvents, IDtmEvents2, IDtmAuditTrailEvents, IFdtCommunication, IFdtCommunicationEvents,
                               IFdtCommunicationEvents2, IDtmActiveXControl, IUpdateUI> {
 public:
     // No object answers it: tells a proxy from an object.
@@ -113,7 +123,13 @@ public:
     HRESULT OnPreparedToRelease(BSTR tag) override { return Forward(&IDtmEvents::OnPreparedToRelease, tag); }
     HRESULT OnPreparedToReleaseCommunication(BSTR tag) override { return Forward(&IDtmEvents::OnPreparedToReleaseCommunication, tag); }
     HRESULT OnInvokedFunctionFinished(BSTR id, VARIANT_BOOL success) override { return Forward(&IDtmEvents::OnInvokedFunctionFinished, id, success); }
-    HRESULT OnScanResponse(BSTR id, BSTR response) override { return Forward(&IDtmEvents::OnScanResponse, id, response); }
+    HRESULT OnTopologyScan(BSTR id, BSTR response) override { return Forward(&IDtmEvents::OnScanResponse, id, response); }
+    HRESULT OnScan(BSTR id, BSTR response) override { return Forward(&IFdtScanEvents::OnScanResponse, id, response); }
+
+    HRESULT ExplorerCall1(BSTR first, BSTR second) override { return Forward(&IFdtExplorer::ExplorerCall1, first, second); }
+    HRESULT ExplorerCall2(BSTR first, BSTR second) override { return Forward(&IFdtExplorer::ExplorerCall2, first, second); }
+    HRESULT ExplorerCall3(BSTR first, BSTR second) override { return Forward(&IFdtExplorer::ExplorerCall3, first, second); }
+    HRESULT ExplorerCall4(BSTR first, BSTR second) override { return Forward(&IFdtExplorer::ExplorerCall4, first, second); }
 
     HRESULT OnStateChanged(BSTR tag, BSTR transition) override { return Forward(&IDtmEvents2::OnStateChanged, tag, transition); }
 

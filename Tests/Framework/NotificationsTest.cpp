@@ -63,6 +63,22 @@ TEST_F(NotificationsTest, ReachTheFrameAndSurviveItsFailures)
     EXPECT_EQ(frame->TakeCalls(), Calls { "SaveRequest SYS" });
 }
 
+using NotificationsThreadsTest = NotificationsTest;
+
+TEST_F(NotificationsThreadsTest, ReachTheFrameWhole)
+{
+    Calls expected;
+    RunOnWorker([&] {
+        for (const Notification& notification : Notifications) {
+            notification.send(*dtm);
+            expected.push_back(notification.expected);
+        }
+        dtm->SignalScanResponse(u"id", u"<Scan xmlns='x-schema:Other.xml'/>");
+    });
+    expected.push_back("OnScanResponse id|<Scan xmlns='x-schema:Other.xml'/>");
+    EXPECT_EQ(frame->TakeCalls(), expected);
+}
+
 TEST_F(NotificationsTest, OnlyTheTrueOfTheInterfacesIsAYes)
 {
     for (const VARIANT_BOOL answer : { VARIANT_TRUE, VARIANT_FALSE, VARIANT_BOOL(1) }) {
