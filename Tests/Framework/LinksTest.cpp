@@ -71,11 +71,15 @@ TEST_F(LinksTest, ChildrenAreManagedThroughTheFrame)
     std::vector<_bstr_t> children = { u"S0" };
     dtm->GetChildren(u"A", children);
     EXPECT_EQ(children, (std::vector<_bstr_t> { u"S0", u"S1", u"S2" }));
+    EXPECT_EQ(frame->calls, Calls { "GetChildNodes SYS|path of A" });
+    frame->text = u"";
+    EXPECT_NO_THROW(dtm->GetChildren(u"A", children));
+    EXPECT_EQ(children.size(), 3u);
+    frame->TakeCalls();
     frame->text = u"S3";
     EXPECT_EQ(dtm->CreateChild(u"A", u"pump"), u"S3");
     dtm->DeleteChild(u"A", u"S3");
-    EXPECT_EQ(frame->TakeCalls(),
-        (Calls { "GetChildNodes SYS|path of A", "CreateChild pump|path of A", "DeleteChild S3|path of A" }));
+    EXPECT_EQ(frame->TakeCalls(), (Calls { "CreateChild pump|path of A", "DeleteChild S3|path of A" }));
 
     frame->text = u"";
     frame->answer = VARIANT_FALSE;
@@ -120,6 +124,18 @@ TEST_F(LinksTest, AnAddressIsWrittenOnlyWhenTheOtherDtmKeepsIt)
     EXPECT_EQ(write(), ErrorCode::InterfaceNotSupported);
     frame->dtm = nullptr;
     EXPECT_EQ(write(), ErrorCode::DtmNotFound);
+}
+
+TEST_F(LinksTest, ANewAddressLeavesTheRestOfTheOtherDtmsInformation)
+{
+    other->document
+        = u"<FDT><DtmDevice><BusInformation><MasterSlaveBus busAddress='5' "
+          u"busMasterConfigurationPart='0A' own='1'><Part/></MasterSlaveBus></BusInformation></DtmDevice></FDT>";
+    CMasterSlaveBusInfo address;
+    address.SetBusAddress(9);
+    CDTMProxy(dtm.get(), u"S1").SetBusInformation(address);
+    EXPECT_THAT(other->document.ToUtf8(),
+        testing::HasSubstr("<MasterSlaveBus busAddress=\"9\" busMasterConfigurationPart=\"0A\" own=\"1\"><Part/>"));
 }
 
 TEST_F(LinksTest, LinkedDtmsAreListedWithTheirAddress)

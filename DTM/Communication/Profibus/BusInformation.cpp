@@ -103,6 +103,20 @@ IXMLDOMNodePtr CBusInformation::GetNode() const
     });
 }
 
+bool CBusInformation::Update(const IXMLDOMDocument2Ptr& document) const
+{
+    const IXMLDOMElementPtr element = document->selectSingleNode(_bstr_t(u"//BusInformation/") + m_form.element);
+    if (!element)
+        return false;
+    for (std::size_t i = 0; i < m_form.attributes.size(); ++i) {
+        const auto& attribute = m_form.attributes[i];
+        const bool isMissing = attribute.isRequired && element->getAttribute(attribute.name).vt == VT_NULL;
+        if (isMissing || !m_values[i].empty())
+            element->setAttribute(attribute.name, m_values[i]);
+    }
+    return true;
+}
+
 void CBusInformation::SetValue(std::size_t index, const _bstr_t& value)
 {
     if (m_values[index] == value)

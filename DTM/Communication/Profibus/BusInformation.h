@@ -36,6 +36,8 @@ public:
     bool IsEqual(const CBusInformation& other) const noexcept;
     virtual std::unique_ptr<CBusInformation> Clone() const = 0; // counts as modified
     IXMLDOMNodePtr GetNode() const; // a copy that stands nowhere
+    // Changes what is given here, that is not empty, in a document's own information; false when it has none.
+    bool Update(const IXMLDOMDocument2Ptr& document) const;
 
 protected:
     // The form must live for ever.

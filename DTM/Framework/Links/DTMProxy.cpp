@@ -53,13 +53,16 @@ void CDTMProxy::SetBusInformation(const CBusInformation& busInformation)
     RethrowFrom(HERE, [&] {
         CDTMParameterDocumentImpl document;
         GetBusInformation(document);
-        document.SetBusInformation(busInformation);
+        if (!busInformation.Update(document.GetDocument()))
+            document.SetBusInformation(busInformation);
+        const std::unique_ptr<CBusInformation> expected = busInformation.Clone();
+        document.WriteToTarget(*expected);
         SetParameterDocument(document);
 
         GetBusInformation(document);
         const std::unique_ptr<CBusInformation> kept = busInformation.Clone();
         document.WriteToTarget(*kept);
-        if (!kept->IsEqual(busInformation))
+        if (!kept->IsEqual(*expected))
             throw CBaseException(HERE, ErrorCode::ParametersNotAccepted, _bstr_t());
     });
 }

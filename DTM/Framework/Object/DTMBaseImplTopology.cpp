@@ -33,6 +33,8 @@ void VerifyFrameCall(bool isAccepted, const SourceLocation& here, const OLECHAR*
 void AppendSystemTags(
     const _bstr_t& nodes, bool validate, const INamespaceManager& namespaces, std::vector<_bstr_t>& systemTags)
 {
+    if (nodes.empty()) // some frames say so that there are none
+        return;
     CXMLNodeSelection selection;
     selection.Load(nodes, u"//DtmSystemTag/@systemTag", validate, namespaces);
     while (selection.NextNode())
