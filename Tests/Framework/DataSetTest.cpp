@@ -158,6 +158,21 @@ TEST_F(DataSetTest, MayHoldMoreOrFewerObjectsThanTheDtm)
     EXPECT_EQ(third.GetValue(), u"new");
 }
 
+TEST_F(DataSetTest, OfTheOldestFormEndsWhereTheNextOneBegins)
+{
+    Bytes project = Stored(0, u"LIC 1");
+    const std::size_t next = project.size();
+    const Bytes other = Stored(0, u"LIC 2");
+    project.insert(project.end(), other.begin(), other.end());
+    const ComPtr<IStream> stream = project.Stream();
+    Manager().ReadFromStream(stream);
+    std::uint64_t position = 0;
+    stream->Seek(0, EStreamSeek::Current, &position);
+    EXPECT_EQ(position, next);
+    Manager().ReadFromStream(stream);
+    EXPECT_EQ(tag.GetValue(), u"LIC 2");
+}
+
 TEST_F(DataSetTest, IsRefusedWhenDamagedAndChangesNothing)
 {
     const Bytes good = Stored(4, u"Good 1");
@@ -309,6 +324,33 @@ TEST_F(DataSetTest, IsLockedAtTheFrameOnceForAll)
 }
 
 using DataSetThreadsTest = DataSetTest;
+
+// A frame that tells others of a change lets them lock before it has answered the call that changed it.
+TEST_F(DataSetThreadsTest, LockInsideAnAnswerOfTheFrameIsTheFramesToGrant)
+{
+    Manager().ReadFromStream(Stored(4, u"LIC 1").Stream());
+    std::vector<bool> grants;
+    const auto lockInside = [&](const char* outerCall, VARIANT_BOOL answer) {
+        frame->onCall = [=, this, &grants](const std::string& call) {
+            if (call != outerCall)
+                return;
+            frame->onCall = {};
+            frame->answer = answer;
+            grants.push_back(Manager().LockDataSet());
+            frame->answer = VARIANT_TRUE;
+        };
+    };
+    lockInside("LockDataSet SYS", VARIANT_TRUE);
+    const std::uint32_t start = Platform::GetTickCount();
+    RunOnWorker([&] { EXPECT_TRUE(Manager().LockDataSet()); });
+    EXPECT_LT(Platform::GetTickCount() - start, 3000u);
+    EXPECT_TRUE(Manager().UnlockDataSet());
+
+    lockInside("UnlockDataSet SYS", VARIANT_FALSE);
+    RunOnWorker([&] { EXPECT_TRUE(Manager().UnlockDataSet()); });
+    EXPECT_EQ(grants, (std::vector<bool> { true, false }));
+    EXPECT_FALSE(Manager().IsLocked());
+}
 
 TEST_F(DataSetThreadsTest, LockIsNeverTakenTwiceNorGivenBackUnderAHolder)
 {

@@ -4,6 +4,7 @@
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Failures/Logger.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Framework/DataSet/StorageHeader.h"
 
 #include <algorithm>
@@ -11,15 +12,14 @@
 
 namespace {
 
-// A thread's turn to change the number of lock holders. Waiting for it serves the calls that the present owner's call
-// into the frame may bring back to this thread.
+// Lets the threads ask the frame one after another. A frame may come back with another lock before it has answered the
+// first, on another thread: so nobody waits for long, and who waited in vain asks all the same.
 class CLockTurn {
 public:
     explicit CLockTurn(Platform::Mutex& mutex)
         : m_mutex(mutex)
     {
-        // A frame that calls back from inside its answer, from another thread, could otherwise wait for itself.
-        constexpr std::uint32_t LongestWait = 5000;
+        constexpr std::uint32_t LongestWait = 100;
         Platform::Waitable* waitable = &mutex;
         m_isOwner = Platform::WaitAndServeCalls({ &waitable, 1 }, LongestWait) == 0;
     }
@@ -30,7 +30,6 @@ public:
     }
     CLockTurn(const CLockTurn&) = delete;
     CLockTurn& operator=(const CLockTurn&) = delete;
-    explicit operator bool() const { return m_isOwner; }
 
 private:
     Platform::Mutex& m_mutex;
@@ -68,8 +67,16 @@ bool CPersistenceManager::LockDataSet()
 {
     if (m_isReadOnly || m_containerServices == nullptr)
         return false;
+    if (ShareLock(false))
+        return true;
     const CLockTurn turn(m_lockTurn);
-    if (!turn || (m_lockCount == 0 && !m_containerServices->LockDataSet()))
+    return ShareLock(false) || ShareLock(m_containerServices->LockDataSet());
+}
+
+bool CPersistenceManager::ShareLock(bool isGranted)
+{
+    const CAutoLock lock(m_lock);
+    if (!isGranted && m_lockCount == 0)
         return false;
     ++m_lockCount;
     return true;
@@ -82,13 +89,14 @@ bool CPersistenceManager::UnlockDataSet()
     for (bool isSaveRequested = false;; isSaveRequested = true) {
         {
             const CLockTurn turn(m_lockTurn);
-            if (!turn || m_lockCount == 0)
+            CAutoLock lock(m_lock);
+            if (m_lockCount == 0)
                 return false;
             if (m_lockCount > 1 || isSaveRequested) {
-                if (m_lockCount == 1 && !m_containerServices->UnlockDataSet())
-                    return false;
-                --m_lockCount;
-                return true;
+                const bool isLast = --m_lockCount == 0;
+                lock.Unlock();
+                // Whoever locks from here on must ask the frame, which may already have let others in.
+                return !isLast || m_containerServices->UnlockDataSet() || !ShareLock(true);
             }
         }
         // The frame may lock and unlock while it saves, so this is nobody's turn.
@@ -169,16 +177,19 @@ void CPersistenceManager::Write(const ComPtr<IStream>& stream, bool clearDirty)
 
 void CPersistenceManager::ReadFromStream(const ComPtr<IStream>& stream)
 {
-    CBaseException failure = CaptureFailure(HERE, [&] { Apply(Read(stream)); });
+    CBaseException failure = CaptureFailure(HERE, [&] {
+        CStreamWrapper wrapper(stream);
+        wrapper.FindInitialReadPosition();
+        StoredData data = Read(wrapper);
+        Apply(data, wrapper);
+    });
     SignalStatus(LoadEnds, HERE);
     if (failure.HasError())
         failure.Throw(HERE);
 }
 
-CPersistenceManager::StoredData CPersistenceManager::Read(const ComPtr<IStream>& stream) const
+CPersistenceManager::StoredData CPersistenceManager::Read(CStreamWrapper& wrapper) const
 {
-    CStreamWrapper wrapper(stream);
-    wrapper.FindInitialReadPosition();
     StoredData data;
     data.header.ReadFromStream(wrapper);
     const std::int32_t version = data.header.GetVersion();
@@ -197,17 +208,12 @@ CPersistenceManager::StoredData CPersistenceManager::Read(const ComPtr<IStream>&
         repository.Save(copy);
     }
 
-    const auto readObject = [&] { data.objects.push_back(wrapper.ReadString()); };
-    if (version == 0) {
-        // Without a count, whatever reads as an object may be one.
-        while (!CaptureFailure(HERE, readObject).HasError()) { }
-    }
     for (std::int32_t i = 0; version > 0 && i < data.header.GetCount(); ++i)
-        readObject();
+        data.objects.push_back(wrapper.ReadString());
     return data;
 }
 
-void CPersistenceManager::Apply(const StoredData& data)
+void CPersistenceManager::Apply(StoredData& data, CStreamWrapper& wrapper)
 {
     if (!m_callback->Callback_IsDeviceTypeSupported(data.deviceType))
         throw CBaseException(HERE, ErrorCode::DeviceTypeNotSupported, _bstr_t());
@@ -219,8 +225,9 @@ void CPersistenceManager::Apply(const StoredData& data)
     }
     SignalStatus(LoadBegins, HERE_AS("CPersistenceManager::ReadFromStream"));
 
-    if (data.header.GetVersion() == 0 && data.objects.size() < m_objects.size())
-        throw CBaseException(HERE, ErrorCode::StreamError, u"Missing objects");
+    // Without a count only the DTM knows how many objects are its own; the next DTM's data may follow right behind.
+    while (data.header.GetVersion() == 0 && data.objects.size() < m_objects.size())
+        data.objects.push_back(wrapper.ReadString());
     ApplyObjects(data.objects);
     // Last of what can fail: a DTM that refused its first data set is as new, and the next one may be of another type.
     if (!isReload)

@@ -10,6 +10,8 @@
 #include <cstdint>
 #include <vector>
 
+class CStreamWrapper;
+
 // The instance data that the frame keeps in its project: its lock, its changes, and its way into and out of a stream.
 // Locks and change marks may be used on any thread.
 class CPersistenceManager {
@@ -48,17 +50,21 @@ public:
 private:
     struct StoredData;
 
+    // Takes one more share of the lock, or the first when the frame has granted it.
+    bool ShareLock(bool isGranted);
+
     enum EStatusEvent : std::int32_t { LoadBegins = 2, LoadEnds = 3, SaveBegins = 4, SaveEnds = 5 };
 
     void Write(const ComPtr<IStream>& stream, bool clearDirty);
-    StoredData Read(const ComPtr<IStream>& stream) const;
-    void Apply(const StoredData& data);
+    StoredData Read(CStreamWrapper& wrapper) const;
+    void Apply(StoredData& data, CStreamWrapper& wrapper);
     void ApplyObjects(const std::vector<_bstr_t>& texts);
     void SignalStatus(EStatusEvent event, const SourceLocation& here);
 
     std::atomic<bool> m_isReadOnly = false;
     std::vector<IPersistence*> m_objects;
-    Platform::Mutex m_lockTurn; // whoever changes the count, or asks the frame to, owns it
+    Platform::Mutex m_lockTurn; // of the threads that ask the frame
+    Platform::CriticalSection m_lock; // guards changes of the count; no call leaves the DTM under it
     std::atomic<std::uint32_t> m_lockCount = 0;
     std::atomic<bool> m_isDirty = true;
     IDTMStatus* m_status = nullptr;
