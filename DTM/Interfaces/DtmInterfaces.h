@@ -12,6 +12,10 @@
 
 // How the parts of the DTM server see one DTM object. CDTMBase implements all of these.
 
+namespace Platform {
+class Waitable;
+}
+
 class CDeviceType;
 class CDTMInformationDocument;
 class CDTMParameterDocumentImpl;
@@ -90,6 +94,10 @@ public:
     // A kind of ControlUpdate. Only the first control of a ProgID is notified.
     virtual void NotifyControl(const _bstr_t& progId, std::int32_t kind, const _bstr_t& data) = 0;
     virtual void BroadcastNotification(std::int32_t kind, const _bstr_t& data) = 0;
+    // Whether a control hears what is said to this ProgID, or to all for an empty one.
+    virtual bool IsControlOpen(const _bstr_t&) const { return true; }
+    // Signalled whenever a control has closed; for one waiting thread. Null when none ever closes.
+    virtual Platform::Waitable* GetControlClosed() { return nullptr; }
 };
 
 // Asks the frame. Any thread.

@@ -111,6 +111,15 @@ TEST_F(UIManagerThreadsTest, ShutsDownUnderANotificationAndALateControl)
     EXPECT_LE(second.size(), 1u);
 }
 
+TEST_F(UIManagerThreadsTest, LetsGoOfAControlThatOutlivesTheDtm)
+{
+    Manager().RegisterControl(u"Online", u"id 1", firstControl);
+    dtm->Terminate();
+    PumpMessagesExceptInput();
+    firstControl->AddRef();
+    EXPECT_EQ(firstControl->Release(), 1u);
+}
+
 TEST_F(UIManagerThreadsTest, AsksForAControlToCloseOnceTheCallerIsBack)
 {
     EXPECT_TRUE(Manager().RequestClose(u"id 1"));

@@ -10,6 +10,7 @@
 #include "Platform/Text/Format.h"
 
 #include <algorithm>
+#include <utility>
 
 constexpr const OLECHAR* FunctionIdSuffix = u"=FunctionId";
 constexpr std::uint32_t LongestWait = 100; // for the controls to finish, in milliseconds
@@ -28,6 +29,7 @@ void CUIManager::Shutdown()
             return;
         m_isClosing = true;
     }
+    m_controlClosed.Set();
     m_notifications.RemoveIf([](const Notification&) { return true; });
     CloseAll();
     // The notification under way may be what this call comes from: a control that shows a message, and a user who
@@ -53,6 +55,15 @@ void CUIManager::CloseAll()
         m_containerServices->CloseActiveXRequest(invokeId, false);
     // A control may need this thread's messages to close; one that takes longer unregisters later.
     WaitForSingleObjectWithMessageLoop(m_noControls, LongestWait);
+}
+
+void CUIManager::RevokeControls()
+{
+    CAutoLock lock(m_lock);
+    const std::vector<RegisteredControl> controls = std::exchange(m_controls, {});
+    lock.Unlock();
+    for (const RegisteredControl& control : controls)
+        GetGIT().RevokeInterface(control.cookie);
 }
 
 void CUIManager::RegisterControl(const _bstr_t& progId, const _bstr_t& invokeId, const ComPtr<IUnknown>& control)
@@ -81,6 +92,7 @@ void CUIManager::UnregisterControl(const _bstr_t& invokeId)
         control = *found;
         m_controls.erase(found);
     }
+    m_controlClosed.Set();
     // Lets a notification under way reach the control while it still exists.
     m_notifications.Pause(true);
     m_notifications.RemoveIf([&](const Notification& each) { return each.cookie == control.cookie; });
@@ -119,6 +131,12 @@ bool CUIManager::HasControls() const
 {
     CAutoLock lock(m_lock);
     return !m_controls.empty();
+}
+
+bool CUIManager::IsControlOpen(const _bstr_t& progId) const
+{
+    CAutoLock lock(m_lock);
+    return !m_isClosing && (progId.empty() ? !m_controls.empty() : FindControl(progId, -1) != nullptr);
 }
 
 void CUIManager::NotifyControl(const _bstr_t& progId, std::int32_t kind, const _bstr_t& data)

@@ -15,6 +15,8 @@ public:
     void Initialize(IContainerServices* containerServices, IDTMNotification* notification);
     // Closes all controls and ends the notifications, once. On the frame's thread, which serves calls meanwhile.
     void Shutdown();
+    // Lets go of the controls that have not unregistered.
+    void RevokeControls();
 
     // Throws 548 when the control cannot be called from other threads.
     void RegisterControl(const _bstr_t& progId, const _bstr_t& invokeId, const ComPtr<IUnknown>& control);
@@ -26,6 +28,8 @@ public:
 
     void NotifyControl(const _bstr_t& progId, std::int32_t kind, const _bstr_t& data) override;
     void BroadcastNotification(std::int32_t kind, const _bstr_t& data) override;
+    bool IsControlOpen(const _bstr_t& progId) const override;
+    Platform::Waitable* GetControlClosed() override { return &m_controlClosed; }
 
     // Has the frame close a control once the frame's thread is back in its message loop. False when that cannot be
     // arranged.
@@ -55,5 +59,6 @@ private:
     std::vector<RegisteredControl> m_controls; // in the order of registration
     bool m_isClosing = false;
     Platform::Event m_noControls { Platform::EReset::Manual, true };
+    Platform::Event m_controlClosed { Platform::EReset::Automatic };
     Threading::CWorkerQueue<Notification> m_notifications; // runs from the first registration on
 };

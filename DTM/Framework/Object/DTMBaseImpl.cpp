@@ -91,6 +91,7 @@ void CDTMBaseImpl::TerminateFramework()
     log(LOG_LEVEL_LIBRARY_TRACE, u"");
     m_onlineStateObserver.Terminate();
     m_uiManager.Shutdown();
+    m_uiManager.RevokeControls();
     SetContainer(nullptr);
     SetCommunicationInterface(nullptr);
     m_stateMachine.GetTracker().Clear();

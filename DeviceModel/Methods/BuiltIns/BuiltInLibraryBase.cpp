@@ -13,6 +13,13 @@
 #include <algorithm>
 #include <stdexcept>
 
+namespace {
+
+// What ends the waiting for a page, in the order of the signals.
+enum ESignal : std::uint32_t { Aborted, Answered, ControlClosed };
+
+}
+
 // While it exists, the user may answer the page; afterwards the answer no longer changes.
 class CBuiltInLibraryBase::CShownPage {
 public:
@@ -67,17 +74,29 @@ void CBuiltInLibraryBase::Send(const CMethodPage& page) const
 
 void CBuiltInLibraryBase::Ask(CMethodPage& page)
 {
-    constexpr std::uint32_t Answered = 1;
-    Platform::Waitable* const signals[] = { &m_abort, &m_response };
-    std::uint32_t signal = Platform::WaitFailed;
+    bool isAnswered = false;
     {
         const CShownPage shown(*this, page);
         Send(page);
-        signal = Platform::WaitForAny(signals, Platform::Infinite);
+        isAnswered = WaitForAnswer();
     }
-    // Only an answer is a consent.
-    if (signal != Answered || page.IsCanceled())
+    if (!isAnswered || !page.IsConfirmed())
         throw cancel_exception();
+}
+
+bool CBuiltInLibraryBase::WaitForAnswer()
+{
+    IUINotification& controls = m_environment.controls;
+    std::vector<Platform::Waitable*> signals = { &m_abort, &m_response };
+    if (Platform::Waitable* controlClosed = controls.GetControlClosed())
+        signals.push_back(controlClosed);
+    // Nobody can answer a page that no control shows any more.
+    while (controls.IsControlOpen(m_run.notificationTarget)) {
+        const std::uint32_t signal = Platform::WaitForAny(signals, Platform::Infinite);
+        if (signal != ControlClosed)
+            return signal == Answered;
+    }
+    return false;
 }
 
 void CBuiltInLibraryBase::Acknowledge(const _bstr_t& message, const ParameterIds& parameterIds)
@@ -114,10 +133,12 @@ void CBuiltInLibraryBase::Delay(std::uint32_t seconds, const _bstr_t& message, c
 
 bool CBuiltInLibraryBase::IsCanceledUntil(const CMethodPage& page, std::uint32_t deadline)
 {
+    Platform::Waitable* const signals[] = { &m_abort, &m_response };
     while (true) {
         const auto left = static_cast<std::int32_t>(deadline - Platform::GetTickCount());
-        if (Platform::WaitForOne(m_response, static_cast<std::uint32_t>(std::max(left, 0))) != 0)
-            return false;
+        const std::uint32_t signal = Platform::WaitForAny(signals, static_cast<std::uint32_t>(std::max(left, 0)));
+        if (signal != Answered)
+            return signal == Aborted;
         const CAutoLock lock(m_lock);
         if (page.IsCanceled())
             return true;
@@ -143,11 +164,16 @@ bool CBuiltInLibraryBase::GetDevVarValue(
     CPrimitiveParameter& parameter = m_run.store->GetPrimitiveParameter(parameterId);
     const _bstr_t text = Expand(prompt, parameterIds);
     CMethodPage page(m_title);
+    _bstr_t shownValue;
     {
         const CAutoLock lock(storesLock);
         page.AddInput(text, parameter);
+        shownValue = parameter.GetDisplayValue();
     }
     Ask(page);
+    // What the user has left alone keeps the digits that the page did not show.
+    if (page.GetAnswerValue() == shownValue)
+        return true;
     const CAutoLock lock(storesLock);
     _bstr_t errorText;
     return parameter.SetFromEngineeringValue(page.GetAnswerValue(), errorText);

@@ -46,7 +46,7 @@ public:
 
     // The texts may name values, see ExpandMessage.
     void Acknowledge(const _bstr_t& message, const ParameterIds& parameterIds = {});
-    // Only the user ends it early.
+    // The user and an abort end it early. It goes on without a control, since it needs no answer.
     void Delay(std::uint32_t seconds, const _bstr_t& message, const ParameterIds& parameterIds = {});
     // The options are separated by semicolons and counted from 0; any other answer is thrown.
     std::uint32_t SelectFromList(const _bstr_t& prompt, const _bstr_t& options, const ParameterIds& parameterIds = {});
@@ -66,8 +66,9 @@ private:
 
     _bstr_t Expand(const _bstr_t& message, const ParameterIds& parameterIds) const;
     void Send(const CMethodPage& page) const;
-    // Shows the page until the user has answered it.
+    // Shows the page until the user has answered it. One that no open control can show counts as cancelled.
     void Ask(CMethodPage& page);
+    bool WaitForAnswer();
     // The deadline is a tick count.
     bool IsCanceledUntil(const CMethodPage& page, std::uint32_t deadline);
 

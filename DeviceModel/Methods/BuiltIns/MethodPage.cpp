@@ -89,6 +89,7 @@ void CMethodPage::AddButton(std::uint32_t controlId, const OLECHAR* name, const 
 {
     m_layout.AddButtonControl(controlId, name, GetLanguageText(labelKey), 0);
     m_layout.SetGroupType(1);
+    m_buttons.push_back(name);
 }
 
 void CMethodPage::AddOkAndCancel(std::uint32_t firstControlId)
@@ -110,6 +111,12 @@ void CMethodPage::SetAnswer(const _bstr_t& xml) { m_answer = Load(xml); }
 bool CMethodPage::IsCanceled() const
 {
     return m_answer != nullptr && CXMLUtilities::GetNodeValue(m_answer, u"//@clicked") == u"cancel";
+}
+
+bool CMethodPage::IsConfirmed() const
+{
+    return m_answer != nullptr && !IsCanceled()
+        && std::ranges::find(m_buttons, CXMLUtilities::GetNodeValue(m_answer, u"//@clicked")) != m_buttons.end();
 }
 
 _bstr_t CMethodPage::GetAnswerValue() const

@@ -5,6 +5,7 @@
 #include "Platform/Xml/Dom.h"
 
 #include <cstdint>
+#include <vector>
 
 class CPrimitiveParameter;
 
@@ -27,6 +28,8 @@ public:
     // Throws when the text does not parse; the former answer stays.
     void SetAnswer(const _bstr_t& xml);
     bool IsCanceled() const;
+    // Only a button that the page has offered is a consent.
+    bool IsConfirmed() const;
     // What the user entered or chose; thrown when there is nothing.
     _bstr_t GetAnswerValue() const;
 
@@ -42,4 +45,5 @@ private:
     IXMLDOMElementPtr m_response;
     CLayoutDescriptionWriter m_layout;
     IXMLDOMDocument2Ptr m_answer;
+    std::vector<_bstr_t> m_buttons;
 };

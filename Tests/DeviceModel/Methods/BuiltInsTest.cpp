@@ -66,7 +66,7 @@ TEST_F(BuiltIns, AskForAcknowledgement)
     const struct {
         const OLECHAR* button;
         bool isConsent;
-    } answers[] = { { u"ok", true }, { u"yes", true }, { u"No", true }, { u"cancel", false } };
+    } answers[] = { { u"ok", true }, { u"cancel", false }, { u"yes", false }, { u"", false } };
     for (const auto& answer : answers) {
         AnswerWith(answer.button);
         Run([](CPROFIBUSBuiltInLibrary& builtIns) { builtIns.Acknowledge(u"\nThe valve\nmoves."); });
@@ -88,6 +88,19 @@ TEST_F(BuiltIns, WaitForAnAnswerThatCanBeRead)
     Run([](CPROFIBUSBuiltInLibrary& builtIns) { builtIns.Acknowledge(u"?"); });
     EXPECT_FALSE(isFinished);
     method->SetResponse(u"<MethodPage"); // nobody waits for it
+}
+
+TEST_F(BuiltIns, WaitForNobodyWhoHasLeft)
+{
+    user.onPage = [&](const _bstr_t&) {
+        user.isOpen = false;
+        user.controlClosed.Set();
+    };
+    Run([](CPROFIBUSBuiltInLibrary& builtIns) { builtIns.Acknowledge(u"?"); });
+    EXPECT_FALSE(isFinished);
+    user.onPage = nullptr;
+    Run([](CPROFIBUSBuiltInLibrary& builtIns) { builtIns.Acknowledge(u"?"); });
+    EXPECT_FALSE(isFinished);
 }
 
 TEST_F(BuiltIns, OfferAList)
@@ -134,6 +147,17 @@ TEST_F(BuiltIns, LetTheUserEnterAParameter)
     EXPECT_EQ(70, lever.GetValueWrapper().GetInt16());
 }
 
+TEST_F(BuiltIns, LeaveAnUntouchedValueItsDigits)
+{
+    CNumericParameter& offset = *factory.CreateNumericParameter(40, u"offset", EFloat);
+    offset.SetDisplayFormat(u"%.1f");
+    offset.GetValueWrapper().SetFloat(0.004F);
+    AnswerWith(u"ok");
+    Run([](CPROFIBUSBuiltInLibrary& builtIns) { EXPECT_TRUE(builtIns.GetDevVarValue(u"Offset?", 40)); });
+    EXPECT_EQ("0.0", Read(u"//Response/Value/@value"));
+    EXPECT_EQ(0.004F, offset.GetValueWrapper().GetFloat());
+}
+
 TEST_F(BuiltIns, CountADelayDown)
 {
     user.onPage = nullptr;
@@ -148,6 +172,9 @@ TEST_F(BuiltIns, CountADelayDown)
     EXPECT_EQ((Texts { "Delay for 0 s", "Moving\nDelay for 2 s", "Moving\nDelay for 1 s" }), labels);
 
     AnswerWith(u"cancel");
+    Run([](CPROFIBUSBuiltInLibrary& builtIns) { builtIns.Delay(3600, u"Moving"); });
+    EXPECT_FALSE(isFinished);
+    user.onPage = [&](const _bstr_t&) { method->Abort(); };
     Run([](CPROFIBUSBuiltInLibrary& builtIns) { builtIns.Delay(3600, u"Moving"); });
     EXPECT_FALSE(isFinished);
 }

@@ -35,6 +35,11 @@ public:
     }
     void BroadcastNotification(std::int32_t kind, const _bstr_t& data) override { NotifyControl(u"all", kind, data); }
 
+    bool IsControlOpen(const _bstr_t&) const override { return isOpen; }
+    Platform::Waitable* GetControlClosed() override { return &controlClosed; }
+
+    bool isOpen = true;
+    Platform::Event controlClosed { Platform::EReset::Automatic };
     std::function<void(const _bstr_t& page)> onPage;
     std::vector<std::string> notifications;
     std::vector<_bstr_t> pages;
