@@ -434,6 +434,20 @@ TEST_F(ObjectReleaseTest, MayEndInsideTheCallThatReleasesIt)
     EXPECT_THAT(frame->TakeCalls(), testing::Contains("OnPreparedToRelease SYS").Times(1));
 }
 
+TEST_F(ObjectReleaseTest, EndsFromEveryStateWithoutCommunication)
+{
+    for (const EDtmState state : { EDtmState::Up, EDtmState::NewCreated, EDtmState::NewEnabled,
+             EDtmState::ExistingCreated, EDtmState::Running, EDtmState::Destroyed }) {
+        bool isOtherAlive = false;
+        CTestDevice other;
+        ASSERT_TRUE(other.Initialize(nullptr, MakeObject<COuterObject>(isOtherAlive)));
+        other.SetState(state, true, {});
+        EXPECT_EQ(VARIANT_TRUE, Ask(other, &CDTMBase::_PrepareToRelease)) << static_cast<int>(state);
+        PumpMessagesExceptInput();
+        EXPECT_FALSE(isOtherAlive);
+    }
+}
+
 TEST_F(ObjectReleaseTest, OutlivesTheCloseRequestFromWhichItIsReleased)
 {
     frame->onCall = [&](const std::string& call) {
@@ -441,12 +455,13 @@ TEST_F(ObjectReleaseTest, OutlivesTheCloseRequestFromWhichItIsReleased)
             return;
         EXPECT_EQ(VARIANT_TRUE, Ask(*dtm, &CDTMBase::_PrepareToRelease));
         PumpMessagesExceptInput();
+        // The frame may wait here for the end of the release.
+        EXPECT_EQ(frame->calls.back(), "OnPreparedToRelease SYS");
         EXPECT_TRUE(isAlive);
     };
     EXPECT_EQ(S_OK, dtm->_CloseRequest(u"id"));
     PumpMessagesExceptInput();
     EXPECT_FALSE(isAlive);
-    EXPECT_EQ(frame->calls.back(), "OnPreparedToRelease SYS");
 }
 
 TEST_F(ObjectReleaseTest, StaysForAChannelThatTheFrameKeeps)

@@ -57,7 +57,6 @@ TEST_F(StateMachineTest, RefusesAnythingElseUnlessForced)
     } cases[] = {
         { Up, Running, u"Up -> Running" },
         { Up, Up, u"Up -> Up" },
-        { Running, Zombie, u"Running -> Zombie" },
         { CommunicationSet, Zombie, u"CommunicationSet -> Zombie" },
         { Online, Configured, u"Online -> Configured" },
         { Configured, static_cast<EDtmState>(12), u"Configured -> ?Unknown State?" },
@@ -86,7 +85,8 @@ TEST_F(StateMachineTest, KnowsWhichCallsAStateAllows)
     } cases[] = {
         { ECondition::PersistLoad, u"IPersistXXX::Load", { Up, Zombie } },
         { ECondition::PrepareToDelete, u"IDtm::PreparedToDelete", { Configured } },
-        { ECondition::PrepareToRelease, u"IDtm::PrepareToRelease", { NewEnabled, Configured, Destroyed } },
+        { ECondition::PrepareToRelease, u"IDtm::PrepareToRelease",
+            { Up, NewCreated, NewEnabled, ExistingCreated, Running, Configured, Destroyed } },
         { ECondition::SetLanguage, u"IDtm::SetLanguage", { NewEnabled, Running, Configured, CommunicationSet } },
         { ECondition::DtmInformation2, u"IDtmInformation2",
             { NewEnabled, Running, Configured, GoingOffline, Online, GoingOnline, CommunicationSet } },

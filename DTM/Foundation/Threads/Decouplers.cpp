@@ -35,8 +35,11 @@ bool CMessageDecoupler::PostClose() { return Platform::PostWindowMessage(m_windo
 
 void CMessageDecoupler::ProcessWindowMessage(const Platform::Message& message)
 {
-    if (message.number == MessageCloseDecoupler)
+    if (message.number == MessageCloseDecoupler) {
+        // At once: the window itself stays for as long as a text is still being handled below this call.
+        OnFinalMessage();
         Platform::DestroyHiddenWindow(m_window);
+    }
     if (message.number != MessageText)
         return;
 

@@ -64,7 +64,12 @@ void CDTMBase::AsynchronousReleaseDTM()
     const ComPtr<IUnknown> outerObject = std::exchange(m_outerObject, nullptr);
 }
 
-void CDTMBase::OnDecoupledMessage(const _bstr_t& invokeId) { CloseActiveXRequest(invokeId, false); }
+void CDTMBase::OnDecoupledMessage(const _bstr_t& invokeId)
+{
+    // The frame may release the DTM while it closes the control.
+    const ComPtr<IUnknown> outerObject = m_outerObject;
+    CloseActiveXRequest(invokeId, false);
+}
 
 void CDTMBase::LoadFrameSchemas()
 {

@@ -30,6 +30,8 @@ constexpr States Zombie = Bit(EDtmState::Zombie);
 
 constexpr States WithDevice = Online | GoingOnline | CommunicationSet;
 constexpr States WithCommunication = WithDevice | GoingOffline;
+constexpr States WithoutCommunication
+    = Up | NewCreated | NewEnabled | ExistingCreated | Running | Configured | Destroyed;
 constexpr States SinceConfigured = WithCommunication | Configured;
 constexpr States SinceRunning = SinceConfigured | Running;
 constexpr States SinceEnabled = SinceRunning | NewEnabled;
@@ -41,11 +43,11 @@ struct Row {
 
 // In the order of EDtmState: which states may follow.
 constexpr Row StateTable[] = {
-    { u"Up", NewCreated | ExistingCreated },
-    { u"NewCreated", NewEnabled },
+    { u"Up", NewCreated | ExistingCreated | Zombie },
+    { u"NewCreated", NewEnabled | Zombie },
     { u"NewEnabled", Running | Zombie },
-    { u"ExistingCreated", Running },
-    { u"Running", Configured },
+    { u"ExistingCreated", Running | Zombie },
+    { u"Running", Configured | Zombie },
     { u"Configured", Destroyed | CommunicationSet | Zombie },
     { u"GoingOffline", Online | CommunicationSet },
     { u"Online", GoingOffline | CommunicationSet },
@@ -67,7 +69,7 @@ constexpr Row ConditionTable[] = {
     { u"IDtm::SetCommunication", Configured },
     { u"IDtm::ReleaseCommunication", CommunicationSet },
     { u"IDtm::PreparedToDelete", Configured },
-    { u"IDtm::PrepareToRelease", NewEnabled | Configured | Destroyed },
+    { u"IDtm::PrepareToRelease", WithoutCommunication },
     { u"IDtm::SetLanguage", NewEnabled | Running | Configured | CommunicationSet },
     { u"IDtm::InvokeFunctionRequest", SinceConfigured },
     { u"IDtm::PrepareToReleaseCommunication", WithCommunication },
