@@ -334,7 +334,7 @@ TEST_F(DataSetThreadsTest, LockInsideAnAnswerOfTheFrameIsTheFramesToGrant)
         frame->onCall = [=, this, &grants](const std::string& call) {
             if (call != outerCall)
                 return;
-            frame->onCall = {};
+            const auto self = std::exchange(frame->onCall, {});
             frame->answer = answer;
             grants.push_back(Manager().LockDataSet());
             frame->answer = VARIANT_TRUE;

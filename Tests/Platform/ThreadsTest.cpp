@@ -440,7 +440,7 @@ private:
     Log& m_log;
 };
 
-class Container final : public Witness<IFdtContainer, IDtmEvents2, IFdtScanEvents> {
+class Container final : public Witness<IFdtContainer, IDtmEvents2, IObserveUIAccess> {
 public:
     using Witness::Witness;
     HRESULT SaveRequest(BSTR tag, VARIANT_BOOL* result) override
@@ -456,7 +456,7 @@ public:
         return Note();
     }
     HRESULT OnStateChanged(BSTR, BSTR) override { return Note(); }
-    HRESULT OnScanResponse(BSTR, BSTR) override { return Note(); }
+    HRESULT GetObserveUIParams(BSTR*) override { return Note(); }
 };
 
 class Sink final : public Witness<IFdtCommunicationEvents, IFdtCommunicationEvents2> {
@@ -539,7 +539,7 @@ TEST_F(ObjectsAcrossThreads, AreCalledAndReleasedOnTheirOwn)
         const ComPtr<IFdtContainer> object = MakeObject<Container>(log);
         cookie = Register(object);
         EXPECT_EQ(Get<IFdtContainer>(cookie), object);
-        EXPECT_TRUE(Get<IFdtScanEvents>(cookie));
+        EXPECT_TRUE(Get<IObserveUIAccess>(cookie));
     });
 
     // This thread has no apartment.
@@ -556,7 +556,7 @@ TEST_F(ObjectsAcrossThreads, AreCalledAndReleasedOnTheirOwn)
     ComPtr<IDtmEvents2> events(container);
     EXPECT_EQ(events->OnStateChanged(nullptr, nullptr), S_OK);
     EXPECT_FALSE(ComPtr<IUpdateUI>(container)); // the object has none
-    EXPECT_FALSE(ComPtr<IFdtScanEvents>(container)); // the object has it, but it does not cross
+    EXPECT_FALSE(ComPtr<IObserveUIAccess>(container)); // the object has it, but it does not cross
     EXPECT_TRUE(IsSameObject(events, container));
     DWORD again = 0;
     owner.Run([&] { again = Register(Get<IFdtContainer>(cookie)); });

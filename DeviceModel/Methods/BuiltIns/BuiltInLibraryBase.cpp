@@ -124,7 +124,7 @@ void CBuiltInLibraryBase::Delay(std::uint32_t seconds, const _bstr_t& message, c
                 Send(page);
             }
             if (IsCanceledUntil(page, deadline += m_environment.countdownInterval))
-                break;
+                throw cancel_exception();
         }
     }
     if (page.IsCanceled())
