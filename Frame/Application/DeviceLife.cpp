@@ -1,26 +1,31 @@
 #include "Frame/Application/DeviceLife.h"
 
-#include "DeviceModel/Methods/Operations.h"
-#include "DeviceModel/Parameters/PrimitiveParameter.h"
-#include "DeviceModel/UIDescription/UIService.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "Frame/Application/Story.h"
 #include "Frame/HostedControl.h"
 #include "Frame/HostedDtm.h"
 #include "Frame/Positioner/SimulatedPositioner.h"
-#include "Frame/SampleModel/SampleDtm.h"
+#include "Platform/Fdt/Controls.h"
 #include "Platform/Xml/Dom.h"
 
 #include <algorithm>
 
-using namespace Sample;
-
 namespace {
+
+constexpr LONG Offline = 1; // the data set
+constexpr LONG Online = 2; // the device
+
+// What a user interface may ask for a data source.
+enum ERequest : LONG { Read = 4, Write = 5, CancelReads = 6, LogEvent = 11 };
 
 class CDeviceLife {
 public:
-    explicit CDeviceLife(const CStory& story)
+    CDeviceLife(const CStory& story, const CHostedDtm& dtm, CSimulatedPositioner& positioner)
         : m_story(story)
+        , m_dtm(dtm)
+        , m_positioner(positioner)
     {
+        m_control->progId = u"Y6OnlineParameterization.UICtrl";
         m_control->onUpdate = [this] { AnswerMethod(); };
     }
     ~CDeviceLife() { m_control->onUpdate = {}; }
@@ -29,69 +34,96 @@ public:
 
     void Show()
     {
-        m_story.Begin("The way to the device, with a dozen of its parameters and a simulated positioner");
-        m_story.Tell("Create a DTM", m_dtm->Open(m_story.frame, Name));
+        const _bstr_t id = u"UI";
         m_story.Tell("Open a user interface", IsAccepted([&](VARIANT_BOOL* answer) {
-            return m_dtm->_RegisterActiveXControl(
-                OnlineControl, u"UI", ComPtr<IUpdateUI>(m_control), VARIANT_TRUE, answer);
+            return m_control->Init(id.GetBSTR(), m_dtm.As<IDispatch>().Get(), nullptr, answer);
         }));
-        m_story.Tell("Connect it with the bus", m_dtm->Connect(m_positioner.GetCommunication()));
-        TellDevice("Read the dead band, once its block is found", m_dtm->RequestRead(DeadBand) && m_dtm->Finish());
-        ShowDeadBand(OnlineStoreId);
+        TellDevice("Identify the device", RunFunction(12) && Hears("OnInvokedFunctionFinished"));
 
-        m_story.TellRefusal("Enter 20 for it", Edit(u"20").ToUtf8());
-        m_story.Tell("Enter 2 for it", Edit(u"2").empty());
-        TellDevice("Write it", m_dtm->RequestWrite(DeadBand) && m_dtm->Finish());
+        TellDevice("Read the dead band; that begins with all that is shown of the device", Exchange(Read));
+        ShowDeadBand(Online);
+        m_story.TellRefusal("Enter 200 for it", Enter(Online, u"200").ToUtf8());
+        m_story.Tell("Enter 2 for it", Enter(Online, u"2").empty());
+        TellDevice("Write it", Exchange(Write));
+        TellDevice("Read it again", Exchange(Read));
+        ShowDeadBand(Online);
+        TellDevice("Ask for another write while the device is busy", WriteToBusyDevice());
 
-        TellDevice("Run the method that adjusts it", m_dtm->RequestMethod(AdjustDeadBand) && m_dtm->Finish());
+        TellDevice("Run the method that changes its mode", RunMethod(u"mode_method"));
         for (const std::string& line : m_dialog)
             m_story.Add(line);
-        TellDevice("Read it again", m_dtm->RequestRead(DeadBand) && m_dtm->Finish());
-        ShowDeadBand(OnlineStoreId);
 
-        TellDevice("Ask for another write while the device is busy", WriteToBusyDevice());
-        TellDevice("Read what the device has now", m_dtm->RequestRead(DeadBand) && m_dtm->Finish());
-        ShowDeadBand(OnlineStoreId);
-
-        TellDevice("Read the whole data set", m_dtm->RequestUpload(u"1") && m_dtm->Finish());
-        const ComPtr<IStream> dataSet = m_dtm->Save();
-        m_story.Tell("Save it", static_cast<bool>(dataSet));
-        TellDevice("Disconnect", m_dtm->Disconnect());
-        m_story.Tell("Close the user interface", IsAccepted([&](VARIANT_BOOL* answer) {
-            return m_dtm->_UnregisterActiveXControl(u"UI", VARIANT_TRUE, answer);
-        }));
-        m_story.Tell("Close the DTM", m_dtm->Close());
-
-        m_dtm = std::make_unique<CSampleDtm>();
-        m_story.Tell("Create a DTM with the saved data set", m_dtm->Open(m_story.frame, Name, dataSet));
-        ShowDeadBand(OfflineStoreId);
-        m_story.Tell("Close it", m_dtm->Close());
+        TellDevice("Read the whole data set from the device", Transfer(&IDtmOnlineParameter::UploadRequest));
+        TellDevice("Write it back to the device", Transfer(&IDtmOnlineParameter::DownloadRequest));
+        ShowDocumentation();
+        m_story.Tell("Close the user interface",
+            IsAccepted([&](VARIANT_BOOL* answer) { return m_control->PrepareToRelease(answer); }));
     }
 
 private:
-    static constexpr const OLECHAR* Name = u"FV-102"; // in the project
+    static _bstr_t MakeFunctionCall(int functionId)
+    {
+        return _bstr_t::FromUtf8("<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' "
+                                 "xmlns:func='x-schema:DTMFunctionsSchema.xml'><FDTFunctionCall func:functionId='"
+            + std::to_string(functionId) + "'/></FDT>");
+    }
 
     // What the device was asked for shows that the DTM did not just say so.
     void TellDevice(const std::string& step, bool isAccepted)
     {
         m_story.Tell(step, isAccepted);
         m_positioner.Run([&](CPositionerChannel& channel) {
-            std::string requests;
-            for (const std::string& request : std::exchange(channel.requests, {}))
-                requests += (requests.empty() ? "" : ", ") + request;
-            m_story.Add("on the bus: " + requests);
+            constexpr std::size_t LongestList = 8;
+            const std::vector<std::string> requests = std::exchange(channel.requests, {});
+            std::string list;
+            for (const std::string& request : requests)
+                list += (list.empty() ? "" : ", ") + request;
+            if (requests.size() > LongestList)
+                list = std::to_string(requests.size()) + " telegrams";
+            m_story.Add("on the bus: " + list);
         });
     }
-    void ShowDeadBand(std::uint32_t storeId) const
+    bool Hears(const std::string& call) const
     {
-        const CPrimitiveParameter& parameter
-            = m_dtm->GetModel().GetParameters().GetVirtualMemory(storeId).GetPrimitiveParameter(DeadBand);
-        m_story.Add("the dead band is " + parameter.GetDisplayValue().ToUtf8() + " " + parameter.GetUnit().ToUtf8());
+        constexpr std::uint32_t LongWait = 60000;
+        const auto isHeard = [&](const std::string& text) { return text.starts_with(call); };
+        return ServeUntil(
+            [&] {
+                return std::ranges::any_of(m_story.frame->calls, isHeard)
+                    || std::ranges::any_of(m_control->updates, isHeard);
+            },
+            LongWait);
+    }
+    bool Manage(LONG request, const std::string& data) const
+    {
+        const _bstr_t text = _bstr_t::FromUtf8(data);
+        return IsAccepted([&](VARIANT_BOOL* answer) {
+            return m_dtm.As<IParameterAccess>()->ManageEditSession(Online, request, text.GetBSTR(), answer);
+        });
+    }
+    // Returns when the dead band has gone over the bus, or could not.
+    bool Exchange(ERequest request)
+    {
+        return Manage(request, std::to_string(ParameterId::Trans1Deadband)) && Manage(LogEvent, "The user has gone on")
+            && Hears("OnEndTransaction");
     }
     // Answers why it is refused.
-    _bstr_t Edit(const OLECHAR* value) const
+    _bstr_t Enter(LONG dataSource, const _bstr_t& value) const
     {
-        return m_dtm->GetModel().GetUIService()->SetEngineeringValue(OnlineStoreId, DeadBand, value);
+        _variant_t reason;
+        m_dtm.As<IParameterAccess>()->SetEngineeringValue(
+            dataSource, ParameterId::Trans1Deadband, value.GetBSTR(), &reason);
+        return reason.ToText();
+    }
+    void ShowDeadBand(LONG dataSource) const
+    {
+        LONG type = 0;
+        const IXMLDOMDocument2Ptr data = CreateDomDocument();
+        data->loadXML(ReadText([&](BSTR* text) {
+            return m_dtm.As<IParameterAccess>()->GetControlData(dataSource, ParameterId::Trans1Deadband, &type, text);
+        }));
+        const IXMLDOMNodePtr value = data->selectSingleNode(u"//@value");
+        m_story.Add("the dead band is " + (value ? value->nodeValue().ToText().ToUtf8() : "unknown"));
     }
     bool WriteToBusyDevice()
     {
@@ -101,11 +133,24 @@ private:
                 channel.fault = fault;
             });
         };
-        Edit(u"7");
         setFault(EBusFault::DeviceError);
-        const bool isDone = m_dtm->RequestWrite(DeadBand) && m_dtm->Finish();
+        const bool isDone = Enter(Online, u"7").empty() && Exchange(Write);
         setFault(EBusFault::None);
         return isDone;
+    }
+    bool RunFunction(int functionId) const
+    {
+        const _bstr_t id = u"1";
+        const _bstr_t call = MakeFunctionCall(functionId);
+        return IsAccepted(
+            [&](VARIANT_BOOL* answer) { return m_dtm->InvokeFunctionRequest(id.GetBSTR(), call.GetBSTR(), answer); });
+    }
+    bool RunMethod(const _bstr_t& name) const
+    {
+        m_control->updates.clear();
+        return IsAccepted([&](VARIANT_BOOL* answer) {
+            return m_dtm.As<IMethodInteraction>()->StartMethod(m_control->progId.GetBSTR(), name.GetBSTR(), answer);
+        }) && Hears("5001");
     }
     // The user of the method.
     void AnswerMethod()
@@ -117,22 +162,51 @@ private:
         const _bstr_t page = _bstr_t::FromUtf8(update.substr(MethodPage.size()));
         const IXMLDOMDocument2Ptr document = CreateDomDocument();
         document->loadXML(page);
-        const bool isQuestion = static_cast<bool>(document->selectSingleNode(u"//Response/Value"));
-        const _bstr_t value = isQuestion ? u"3" : u"";
-        std::string text = document->selectSingleNode(u"//ControlData/@label")->nodeValue().ToText().ToUtf8();
+        if (document->selectSingleNode(u"//@clicked")->text() == u"cancel")
+            return; // a text that goes on its own
+        const IXMLDOMNodePtr label = document->selectSingleNode(u"//FdtComboBoxControl/@label");
+        std::string text = (label ? label : document->selectSingleNode(u"//ControlData/@label"))->text().ToUtf8();
         std::ranges::replace(text, '\n', ' ');
         m_dialog.push_back("the method: " + text);
-        m_dialog.push_back("the user: " + (isQuestion ? value.ToUtf8() : "OK"));
-        m_dtm->GetModel().GetOperations()->SetMethodResponse(AnswerPage(page, u"ok", value));
+        m_dialog.push_back("the user: OK");
+        const _bstr_t answer = AnswerPage(page, u"ok");
+        IsAccepted([&](VARIANT_BOOL* isDone) {
+            return m_dtm.As<IMethodInteraction>()->SetMethodResponse(answer.GetBSTR(), isDone);
+        });
+    }
+    bool Transfer(HRESULT (IDtmOnlineParameter::*request)(BSTR, BSTR, VARIANT_BOOL*)) const
+    {
+        const _bstr_t id = u"1";
+        const ComPtr<IDtmOnlineParameter> transfers = m_dtm.As<IDtmOnlineParameter>();
+        const auto hasSucceeded = [&](const std::string& call) {
+            return call == "OnUploadFinished 1|-1" || call == "OnDownloadFinished 1|-1";
+        };
+        return IsAccepted([&](VARIANT_BOOL* answer) {
+            return (transfers.Get()->*request)(id.GetBSTR(), nullptr, answer);
+        }) && (Hears("OnUploadFinished") || Hears("OnDownloadFinished"))
+            && std::ranges::any_of(m_story.frame->calls, hasSucceeded);
+    }
+    void ShowDocumentation() const
+    {
+        const _bstr_t call = MakeFunctionCall(2);
+        const IXMLDOMDocument2Ptr document = CreateDomDocument();
+        document->loadXML(ReadText(
+            [&](BSTR* text) { return m_dtm.As<IDtmDocumentation>()->GetDocumentation(call.GetBSTR(), text); }));
+        m_story.Tell("Print the data set", static_cast<bool>(document->documentElement()));
+        m_story.Add(
+            "a document with " + std::to_string(document->selectNodes(u"//DocumentVariable")->length()) + " values");
     }
 
     const CStory& m_story;
+    const CHostedDtm& m_dtm;
+    CSimulatedPositioner& m_positioner;
     const ComPtr<CHostedControl> m_control = MakeObject<CHostedControl>();
     std::vector<std::string> m_dialog; // of method and user
-    CSimulatedPositioner m_positioner;
-    std::unique_ptr<CSampleDtm> m_dtm = std::make_unique<CSampleDtm>();
 };
 
 }
 
-void ShowDevice(const CStory& story) { CDeviceLife(story).Show(); }
+void ShowDevice(const CStory& story, const CHostedDtm& dtm, CSimulatedPositioner& positioner)
+{
+    CDeviceLife(story, dtm, positioner).Show();
+}

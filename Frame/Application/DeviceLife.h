@@ -1,6 +1,8 @@
 #pragma once
 
+class CHostedDtm;
+class CSimulatedPositioner;
 class CStory;
 
-// Shows the way from a DTM to its device and back, with the sample device model and the simulated positioner.
-void ShowDevice(const CStory& story);
+// What a user does with the device, through a DTM that is connected with it.
+void ShowDevice(const CStory& story, const CHostedDtm& dtm, CSimulatedPositioner& positioner);

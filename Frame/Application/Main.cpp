@@ -1,9 +1,10 @@
-// A small frame application: takes the DTM of a valve positioner through a new life and a stored one, then shows the
-// way to a device.
+// A small frame application: takes the DTM of a valve positioner and the device behind it through a new life and a
+// stored one.
 
 #include "Frame/Application/DeviceLife.h"
 #include "Frame/Application/Story.h"
 #include "Frame/HostedDtm.h"
+#include "Frame/Positioner/SimulatedPositioner.h"
 #include "Frame/Project.h"
 #include "Platform/Com/ClassObjects.h"
 #include "Platform/Com/ComError.h"
@@ -19,6 +20,7 @@ namespace {
 
 constexpr const OLECHAR* ProgId = u"Y6Profibus.DTMCore";
 constexpr const OLECHAR* Device = u"FV-101"; // its name in the project
+constexpr std::uint8_t BusAddress = 42; // as the parameter document below says
 
 _bstr_t GetAttribute(const IXMLDOMDocument2Ptr& document, const OLECHAR* query)
 {
@@ -59,6 +61,13 @@ public:
             return m_dtm.As<IDtmParameter>()->SetParameters(nullptr, parameters.GetBSTR(), answer);
         }));
         ShowParameters();
+
+        m_story.Begin("On the bus, with a simulated positioner");
+        CSimulatedPositioner positioner;
+        positioner.Run([](CPositionerChannel& channel) { channel.busAddress = BusAddress; });
+        m_story.Tell("Connect the DTM with the bus", m_dtm.SetCommunication(positioner.GetCommunication()));
+        ShowDevice(m_story, m_dtm, positioner);
+        m_story.Tell("Disconnect", m_dtm.ReleaseCommunication());
         m_story.Tell("Close it", m_dtm.Release());
     }
 
@@ -119,7 +128,6 @@ int main()
             application.ShowNewLife();
             application.ShowStoredLife();
         }
-        ShowDevice(story);
         std::cout << "\nThe project is in " << Platform::ToFileSystemPath(folder).string() << "\n";
     } catch (const _com_error& error) {
         std::cerr << error.ErrorMessage() << "\n";

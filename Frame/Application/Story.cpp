@@ -21,7 +21,9 @@ const struct {
     { "OnPreparedToReleaseCommunication", "I need the bus no longer" },
     { "OnPreparedToRelease", "I am ready to go" },
     { "OnApplicationClosed", "the user interface has gone" },
-    { "OnUploadFinished", "the data set has been read" },
+    { "OnUploadFinished", "the transfer from the device has ended" },
+    { "OnDownloadFinished", "the transfer to the device has ended" },
+    { "OnInvokedFunctionFinished", "the function has ended" },
     { "OnProgress", nullptr },
     { "OnStartTransaction", nullptr },
     { "OnAuditTrailEvent", nullptr },
@@ -34,6 +36,11 @@ std::optional<std::string> Describe(const std::string& call)
     const std::string_view name = std::string_view(call).substr(0, call.find(' '));
     if (name == "OnErrorMessage")
         return "sorry: " + call.substr(call.find('|') + 1);
+    if (name == "UserDialog") {
+        constexpr std::string_view Line = "fdt:string=\"";
+        const std::size_t start = call.find(Line) + Line.size();
+        return "please tell the user: " + call.substr(start, call.find('"', start) - start);
+    }
     if (name == "OnOnlineStateChanged")
         return call.ends_with("|-1") ? "I am connected with my device" : "I am no longer connected with my device";
     for (const auto& [known, words] : Words) {

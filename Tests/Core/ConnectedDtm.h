@@ -30,6 +30,7 @@ protected:
         VARIANT_BOOL answer = VARIANT_FALSE;
         control->PrepareToRelease(&answer);
         EXPECT_TRUE(dtm.Release());
+        positioner.Run([](CPositionerChannel& channel) { channel.events.Reset(); });
         EXPECT_TRUE(ServeUntil(IsUnused));
     }
 

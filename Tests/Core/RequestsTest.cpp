@@ -1,0 +1,92 @@
+#include "Tests/Core/ConnectedDtm.h"
+
+#include <gmock/gmock.h>
+
+using namespace ParameterId;
+using testing::AllOf;
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+using RequestsThreads = ConnectedDtm;
+
+TEST_F(RequestsThreads, ReadsEditsAndWritesThroughTheUserInterface)
+{
+    EXPECT_TRUE(Read(Trans1Deadband));
+    ASSERT_TRUE(Hears("100 " + std::to_string(Trans1Deadband)));
+    EXPECT_EQ("0.5", GetValue(Online, Trans1Deadband));
+
+    EXPECT_NE("", Enter(Online, Trans1Deadband, u"much"));
+    EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
+    EXPECT_TRUE(Write(Trans1Deadband));
+    EXPECT_TRUE(Finish());
+    Bytes record;
+    positioner.Run([&](CPositionerChannel& channel) { channel.device.Read(2, 38, record); });
+    EXPECT_EQ(Bytes({ 0x40, 0, 0, 0 }), record);
+}
+
+TEST_F(RequestsThreads, UsesNoDeviceThatIsNotItsOwn)
+{
+    positioner.Run([](CPositionerChannel& channel) { channel.device = CDeviceMemory("Another"); });
+    EXPECT_EQ("1", GetItem(u"IsIdentityCheckNeeded"));
+    EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
+    EXPECT_TRUE(Write(Trans1Deadband));
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(Finish());
+    EXPECT_EQ(1, Count("151 2"));
+    EXPECT_THAT(TakeRequests(), Not(Contains(StartsWith("WriteRequest"))));
+    EXPECT_THAT(frame->TakeCalls(), Contains(AllOf(StartsWith("OnErrorMessage"), HasSubstr("could not be written"))));
+
+    // Once the right one is there and the user has it identified, the same read is done.
+    positioner.Run([](CPositionerChannel& channel) { channel.device = CDeviceMemory(); });
+    EXPECT_TRUE(Identify());
+    EXPECT_TRUE(Hears("OnInvokedFunctionFinished 7|-1"));
+    EXPECT_EQ("0", GetItem(u"IsIdentityCheckNeeded"));
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(Hears("100 " + std::to_string(Trans1Deadband)));
+}
+
+// The frame takes the channel away while the device is at work, or will not answer any more.
+TEST_F(RequestsThreads, EndsEveryRequestOnceWhenTheFrameEndsTheConnection)
+{
+    const ComPtr<IDtmOnlineParameter> transfers = dtm.As<IDtmOnlineParameter>();
+    const _bstr_t id = u"7";
+    const struct {
+        const char* name;
+        std::function<bool()> request;
+        std::vector<std::string> ends; // one of these
+    } requests[] = {
+        { "upload",
+            [&] {
+                return IsAccepted(
+                    [&](VARIANT_BOOL* answer) { return transfers->UploadRequest(id.GetBSTR(), nullptr, answer); });
+            },
+            { "OnUploadFinished 7|0", "OnUploadFinished 7|-1" } },
+        { "download",
+            [&] {
+                return IsAccepted(
+                    [&](VARIANT_BOOL* answer) { return transfers->DownloadRequest(id.GetBSTR(), nullptr, answer); });
+            },
+            { "OnDownloadFinished 7|0", "OnDownloadFinished 7|-1" } },
+        { "identify", [&] { return Identify(); },
+            { "OnInvokedFunctionFinished 7|0", "OnInvokedFunctionFinished 7|-1" } },
+        { "edit action", [&] { return Manage(Online, 13, u"709"); }, { "1601 " } },
+    };
+    for (const auto& [name, request, ends] : requests) {
+        for (const bool isWaiting : { false, true }) {
+            // One silent device is enough: it takes the time that its answers may take.
+            const bool isSilent = !isWaiting && std::string(name) == "upload";
+            SCOPED_TRACE(std::string(name) + (isWaiting ? ", waiting" : "") + (isSilent ? ", silent device" : ""));
+            SetFault("ReadRequest", isSilent ? EBusFault::Silent : EBusFault::None);
+            EXPECT_TRUE(!isWaiting || Read(Trans1Deadband));
+            EXPECT_TRUE(request());
+            EXPECT_TRUE(dtm.ReleaseCommunication());
+            EXPECT_TRUE(ServeUntil([&] { return CountAll(ends) > 0; }));
+            EXPECT_EQ(1, CountAll(ends));
+            frame->TakeCalls();
+            control->updates.clear();
+            ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+        }
+    }
+}
