@@ -39,7 +39,7 @@ public:
     bool AddControl(std::unique_ptr<IFdtControl>&& control);
     // Each field gets the element with its tag; what fails in one is logged and stays there.
     void UpdateControlData(const _bstr_t& document);
-    void RefreshControls();
+    virtual void RefreshControls();
     // The document in which the DTM is told which fields the page shows.
     _bstr_t GetListOfControls() const;
     // How wide the labels of the fields are that are built next.

@@ -205,10 +205,16 @@ QWidget* CPageFields::Find(int number) const
 
 CSharedIcon& CPageFields::GetStateIcon(int number) const
 {
-    const SBuilt* built = FindBuilt(number);
-    if (built == nullptr || built->stateIcon == nullptr)
+    CSharedIcon* icon = FindStateIcon(number);
+    if (icon == nullptr)
         ThrowMissing(number);
-    return *built->stateIcon;
+    return *icon;
+}
+
+CSharedIcon* CPageFields::FindStateIcon(int number) const
+{
+    const SBuilt* built = FindBuilt(number);
+    return built != nullptr ? built->stateIcon : nullptr;
 }
 
 void CPageFields::ThrowMissing(int number)

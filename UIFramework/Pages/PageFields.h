@@ -25,6 +25,7 @@ public:
     QWidget* Find(int number) const; // null: none
     // Of a field that is marked with "state".
     CSharedIcon& GetStateIcon(int number) const;
+    CSharedIcon* FindStateIcon(int number) const; // null: none
 
     // Sets all captions and tips again, in the language of now.
     void ApplyTexts(const ITextResource& texts);
