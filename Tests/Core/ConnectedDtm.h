@@ -107,7 +107,6 @@ protected:
     // Everything that was requested so far has been done.
     bool Finish() const
     {
-        control->updates.clear();
         return Manage(Online, 11, u"Finish") && ServeUntil([&] {
             return std::ranges::any_of(
                 frame->calls, [](const std::string& call) { return call.find("Finish") != call.npos; });

@@ -34,6 +34,7 @@ TEST_F(RequestsThreads, UsesNoDeviceThatIsNotItsOwn)
     EXPECT_TRUE(Write(Trans1Deadband));
     EXPECT_TRUE(Read(Trans1Deadband));
     EXPECT_TRUE(Finish());
+    EXPECT_TRUE(Hears("151 2"));
     EXPECT_EQ(1, Count("151 2"));
     EXPECT_THAT(TakeRequests(), Not(Contains(StartsWith("WriteRequest"))));
     EXPECT_THAT(frame->TakeCalls(), Contains(AllOf(StartsWith("OnErrorMessage"), HasSubstr("could not be written"))));
