@@ -8,26 +8,11 @@
 #include "UIFramework/Areas/StatusArea.h"
 #include "UIFramework/Areas/ToolbarArea.h"
 #include "UIFramework/Control/GlobalUtilities.h"
+#include "UIFramework/Layouts/LayoutDescriptionReader.h"
 #include "UIFramework/Pages/ApplicationViewBase.h"
 
 #include <QSplitter>
 #include <QStackedWidget>
-
-namespace {
-
-void AddEntries(INavigationArea& navigation, const IXMLDOMNodeListPtr& elements, QTreeWidgetItem* parent)
-{
-    while (const IXMLDOMNodePtr element = elements->nextNode()) {
-        const auto viewId
-            = CGlobalUtilities::ToULong(CGlobalUtilities::GetNodeText(element, u"./@assignedApplicationViewId"));
-        const QString label = CGlobalUtilities::GetNodeQString(element, u"./@label");
-        SNavigationEntry& entry = navigation.AddEntry(std::int32_t(viewId), label, parent);
-        entry.tag = CGlobalUtilities::GetNodeQString(element, u"./@tag");
-        AddEntries(navigation, element->selectNodes(u"./Entry"), entry.item);
-    }
-}
-
-}
 
 CUIController::CUIController(const _bstr_t& progId)
     : m_progId(progId)
@@ -143,15 +128,8 @@ QWidget* CUIController::GetFrameWindow() const { return m_window != nullptr ? m_
 
 void CUIController::ParseLayoutDescription(const _bstr_t& layout)
 {
-    const IXMLDOMDocument2Ptr document = CGlobalUtilities::CreateDocumentFromText(layout);
-    if (!document || m_window == nullptr)
-        return;
-    CNavigationArea& navigation = *m_window->navigationArea;
-    const IXMLDOMNodeListPtr entries = document->selectNodes(u"//NavigationArea/Entry");
-    if (entries->length() == 0)
-        return;
-    navigation.DeleteAllItems();
-    AddEntries(navigation, entries, nullptr);
+    if (m_window != nullptr)
+        ReadLayoutDescription(layout, *this);
 }
 
 IIdentificationArea* CUIController::GetIdentificationArea() const

@@ -2,7 +2,7 @@
 
 #include <QWidget>
 
-enum class ELamp { Off, Good, Busy, Alarm, Failed };
+enum class ELamp { Off, On, Good, Busy, Warning, Alarm, Failed };
 
 // A round lamp that also tells its state by a sign.
 class CLamp : public QWidget {

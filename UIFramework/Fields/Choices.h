@@ -62,4 +62,5 @@ struct CBitEnumerator {
     QString label;
     QString tooltip;
     std::uint32_t mask = 0;
+    QString status = {}; // what it means when it is set: "ok", "warning" or "error"
 };

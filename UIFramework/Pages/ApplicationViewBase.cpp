@@ -64,6 +64,7 @@ void CApplicationViewBase::UpdateControlData(const _bstr_t& text)
                 control->UpdateFromControlData(element);
         });
     }
+    ArrangeControls();
 }
 
 void CApplicationViewBase::RefreshControls()

@@ -40,6 +40,8 @@ public:
     // Each field gets the element with its tag; what fails in one is logged and stays there.
     void UpdateControlData(const _bstr_t& document);
     virtual void RefreshControls();
+    // Called when data came in: fields grow with their texts, and some hide.
+    virtual void ArrangeControls() { }
     // The document in which the DTM is told which fields the page shows.
     _bstr_t GetListOfControls() const;
     // How wide the labels of the fields are that are built next.

@@ -121,21 +121,6 @@ QWidget* MakeWidget(QWidget& page, const SPageField& field, int optionGroup)
     throw std::invalid_argument("unknown kind of field");
 }
 
-void SetCaption(QWidget& widget, const QString& caption)
-{
-    if (auto* label = dynamic_cast<QLabel*>(&widget))
-        return label->setText(caption);
-    if (auto* entry = dynamic_cast<CEntryBox*>(&widget))
-        return entry->SetText(caption);
-    // In these "&" would mark a key.
-    QString text = caption;
-    text.replace(u'&', QStringLiteral("&&"));
-    if (auto* button = dynamic_cast<QAbstractButton*>(&widget))
-        button->setText(text);
-    else if (auto* group = dynamic_cast<QGroupBox*>(&widget))
-        group->setTitle(text);
-}
-
 QRect GetPlace(const SPageField& field)
 {
     SDialogPlace place = field.place;
@@ -220,6 +205,21 @@ CSharedIcon* CPageFields::FindStateIcon(int number) const
 void CPageFields::ThrowMissing(int number)
 {
     throw std::invalid_argument("The page has no such field: " + std::to_string(number));
+}
+
+void SetCaption(QWidget& widget, const QString& caption)
+{
+    if (auto* label = dynamic_cast<QLabel*>(&widget))
+        return label->setText(caption);
+    if (auto* entry = dynamic_cast<CEntryBox*>(&widget))
+        return entry->SetText(caption);
+    // In these "&" would mark a key.
+    QString text = caption;
+    text.replace(u'&', QStringLiteral("&&"));
+    if (auto* button = dynamic_cast<QAbstractButton*>(&widget))
+        button->setText(text);
+    else if (auto* group = dynamic_cast<QGroupBox*>(&widget))
+        group->setTitle(text);
 }
 
 QString TranslateCaption(const ITextResource& texts, const QString& caption)

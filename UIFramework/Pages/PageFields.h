@@ -44,5 +44,8 @@ private:
     std::map<int, std::size_t> m_byNumber;
 };
 
+// Of a label, an entry, a button or a frame; "&" is a character like any other.
+void SetCaption(QWidget& widget, const QString& caption);
+
 // The caption in the language of the texts, or as it is when they lack it. Its key is "CAPTION_" and the caption.
 QString TranslateCaption(const ITextResource& texts, const QString& caption);
