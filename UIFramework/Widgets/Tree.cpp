@@ -1,14 +1,18 @@
 #include "UIFramework/Widgets/Tree.h"
 
+#include "UIFramework/Widgets/Tips.h"
+
 #include <QHeaderView>
+#include <QHelpEvent>
 #include <QSignalBlocker>
 #include <QStyledItemDelegate>
+#include <QToolTip>
 
 #include <memory>
 
 namespace {
 
-// The icon stands at the right edge, so that the texts never jump.
+// The icon stands at the right edge, so that the texts never jump. A text that is cut has itself as tip.
 class IconBehindText final : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
@@ -19,6 +23,15 @@ protected:
         QStyledItemDelegate::initStyleOption(option, index);
         option->decorationPosition = QStyleOptionViewItem::Right;
         option->decorationAlignment = Qt::AlignRight | Qt::AlignVCenter;
+    }
+    bool helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
+        const QModelIndex& index) override
+    {
+        const bool isCut = sizeHint(option, index).width() > option.rect.width();
+        if (event->type() != QEvent::ToolTip || !isCut || index.data(Qt::ToolTipRole).isValid())
+            return QStyledItemDelegate::helpEvent(event, view, option, index);
+        QToolTip::showText(event->globalPos(), FormatTip(index.data().toString()), view);
+        return true;
     }
 };
 

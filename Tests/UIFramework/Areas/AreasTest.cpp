@@ -14,6 +14,7 @@
 #include <QTest>
 #include <QTextBrowser>
 #include <QToolButton>
+#include <QToolTip>
 
 #include <gmock/gmock.h>
 
@@ -220,6 +221,21 @@ TEST_F(NavigationArea, KeepsItsEntries)
     EXPECT_TRUE(tree.DeleteItem(top));
     EXPECT_EQ(nullptr, tree.GetRootItem());
     EXPECT_THAT(log, IsEmpty()) << "a page opened meanwhile";
+}
+
+TEST_F(NavigationArea, ShowsACutTextAsTip)
+{
+    Show();
+    const auto findTip = [&](const QTreeWidgetItem* item) {
+        const QPoint place = tree.visualItemRect(item).center();
+        QHelpEvent event(QEvent::ToolTip, place, tree.viewport()->mapToGlobal(place));
+        QApplication::sendEvent(tree.viewport(), &event);
+        return QToolTip::text();
+    };
+    EXPECT_EQ(QString(), findTip(top));
+    top->setText(0, QString(200, u'w'));
+    EXPECT_EQ(top->text(0), findTip(top));
+    QToolTip::hideText();
 }
 
 TEST_F(NavigationArea, OpensAndClosesFromItsMenu)

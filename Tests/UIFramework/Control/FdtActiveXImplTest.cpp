@@ -79,12 +79,30 @@ TEST_F(FdtActiveX, StartsWithTheFirstPageAndAQuarterForTheTree)
     EXPECT_EQ(7, GetController().GetActiveViewId());
     EXPECT_NEAR(235, GetWindow().splitter->sizes()[0], 1);
     EXPECT_TRUE(GetWindow().navigationArea->hasFocus());
+    for (const bool hide : { true, false }) {
+        GetController().HideNavigationArea(hide);
+        QApplication::processEvents();
+    }
+    EXPECT_NEAR(235, GetWindow().splitter->sizes()[0], 1);
     // Deleting and selecting what is selected open no page.
     TakeLog();
     GetController().GetNavigationArea()->DeleteItem(GetController().GetNavigationArea()->GetRootItem());
     EXPECT_THAT(log, IsEmpty());
     EXPECT_TRUE(GetController().GetNavigationArea()->SelectView(8));
     EXPECT_THAT(log, ElementsAre("7 left", "8 active"));
+}
+
+TEST_F(FdtActiveX, GivesATreeThatComesLateItsPlace)
+{
+    model->onStart = [&] {
+        GetController().SetSplitterProportion(0.25);
+        GetController().HideNavigationArea(true);
+    };
+    Init();
+    Show();
+    GetController().HideNavigationArea(false);
+    QApplication::processEvents();
+    EXPECT_NEAR(235, GetWindow().splitter->sizes()[0], 1);
 }
 
 TEST_F(FdtActiveX, DeliversNotificationsInTheirOrderAfterTheEvent)

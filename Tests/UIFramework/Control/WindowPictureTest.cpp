@@ -6,7 +6,6 @@
 #include "UIFramework/Pages/PageFields.h"
 #include "UIFramework/Widgets/Look.h"
 
-#include <QMenu>
 #include <QPainter>
 
 #include <gtest/gtest.h>
