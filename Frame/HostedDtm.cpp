@@ -21,6 +21,13 @@ bool ServeUntil(const std::function<bool()>& condition, std::uint32_t millisecon
     return true;
 }
 
+_bstr_t MakeFunctionCall(const _bstr_t& functionId)
+{
+    return u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' xmlns:func='x-schema:DTMFunctionsSchema.xml'>"
+           u"<FDTFunctionCall func:functionId='"
+        + functionId + u"'/></FDT>";
+}
+
 CHostedDtm::CHostedDtm(ComPtr<CFrameContainer> frame, const _bstr_t& systemTag)
     : m_frame(std::move(frame))
     , m_systemTag(systemTag)
@@ -93,10 +100,10 @@ bool CHostedDtm::Release()
     return true;
 }
 
-bool CHostedDtm::Open(const _bstr_t& progId, const ComPtr<IStream>& dataSet)
+bool CHostedDtm::Open(const _bstr_t& progId, const ComPtr<IStream>& dataSet, const _bstr_t& userLevel)
 {
     return Create(progId) && (dataSet ? Load(dataSet) : InitNew()) && SetEnvironment() && (dataSet || SetDeviceType())
-        && SetUser();
+        && SetUser(userLevel);
 }
 
 ComPtr<IStream> CHostedDtm::Save() const

@@ -23,6 +23,9 @@ template <class Call> bool IsAccepted(const Call& call)
     return SUCCEEDED(call(&answer)) && answer == VARIANT_TRUE;
 }
 
+// The document by which a frame names one of the DTM's functions.
+_bstr_t MakeFunctionCall(const _bstr_t& functionId);
+
 // A DTM as the frame has it, under its system tag. The calls stand in the order of its life; each tells whether the DTM
 // has accepted it. All of them on the frame's thread.
 class CHostedDtm {
@@ -46,7 +49,8 @@ public:
     bool Release();
 
     // All of these up to the user.
-    bool Open(const _bstr_t& progId, const ComPtr<IStream>& dataSet = nullptr);
+    bool Open(const _bstr_t& progId, const ComPtr<IStream>& dataSet = nullptr,
+        const _bstr_t& userLevel = u"planningEngineer");
     // Null when it cannot be saved.
     ComPtr<IStream> Save() const;
 

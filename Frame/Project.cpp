@@ -22,6 +22,15 @@ IXMLDOMElementPtr CProject::Find(const _bstr_t& systemTag) const
     return m_document->selectSingleNode(u"/Project/Device[@systemTag=" + Platform::QuoteForQuery(systemTag) + u"]");
 }
 
+std::vector<_bstr_t> CProject::GetSystemTags() const
+{
+    std::vector<_bstr_t> tags;
+    const IXMLDOMNodeListPtr nodes = m_document->selectNodes(u"/Project/Device/@systemTag");
+    while (const IXMLDOMNodePtr tag = nodes->nextNode())
+        tags.push_back(tag->nodeValue().ToText());
+    return tags;
+}
+
 _bstr_t CProject::GetProgId(const _bstr_t& systemTag) const
 {
     const IXMLDOMElementPtr device = Find(systemTag);

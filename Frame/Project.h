@@ -4,12 +4,15 @@
 #include "Platform/Text/Bstr.h"
 #include "Platform/Xml/Dom.h"
 
+#include <vector>
+
 // The devices of the frame's project, each with its DTM's name and data set, in one file.
 class CProject {
 public:
     // A missing file is an empty project; throws std::runtime_error when it is no project.
     explicit CProject(const _bstr_t& path);
 
+    std::vector<_bstr_t> GetSystemTags() const;
     // Empty, or null, for a device that the project does not have.
     _bstr_t GetProgId(const _bstr_t& systemTag) const;
     ComPtr<IStream> GetDataSet(const _bstr_t& systemTag) const;

@@ -38,7 +38,7 @@ public:
         m_story.Tell("Open a user interface", IsAccepted([&](VARIANT_BOOL* answer) {
             return m_control->Init(id.GetBSTR(), m_dtm.As<IDispatch>().Get(), nullptr, answer);
         }));
-        TellDevice("Identify the device", RunFunction(12) && Hears("OnInvokedFunctionFinished"));
+        TellDevice("Identify the device", RunFunction(u"12") && Hears("OnInvokedFunctionFinished"));
 
         TellDevice("Read the dead band; that begins with all that is shown of the device", Exchange(Read));
         ShowDeadBand(Online);
@@ -61,13 +61,6 @@ public:
     }
 
 private:
-    static _bstr_t MakeFunctionCall(int functionId)
-    {
-        return _bstr_t::FromUtf8("<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' "
-                                 "xmlns:func='x-schema:DTMFunctionsSchema.xml'><FDTFunctionCall func:functionId='"
-            + std::to_string(functionId) + "'/></FDT>");
-    }
-
     // What the device was asked for shows that the DTM did not just say so.
     void TellDevice(const std::string& step, bool isAccepted)
     {
@@ -138,7 +131,7 @@ private:
         setFault(EBusFault::None);
         return isDone;
     }
-    bool RunFunction(int functionId) const
+    bool RunFunction(const _bstr_t& functionId) const
     {
         const _bstr_t id = u"1";
         const _bstr_t call = MakeFunctionCall(functionId);
@@ -188,7 +181,7 @@ private:
     }
     void ShowDocumentation() const
     {
-        const _bstr_t call = MakeFunctionCall(2);
+        const _bstr_t call = MakeFunctionCall(u"2");
         const IXMLDOMDocument2Ptr document = CreateDomDocument();
         document->loadXML(ReadText(
             [&](BSTR* text) { return m_dtm.As<IDtmDocumentation>()->GetDocumentation(call.GetBSTR(), text); }));

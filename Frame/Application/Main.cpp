@@ -1,11 +1,12 @@
-// A small frame application: takes the DTM of a valve positioner and the device behind it through a new life and a
-// stored one.
+// A small frame application with a valve positioner in its project: a window, or, without a display or with --text, the
+// story of a new life and a stored one of the DTM and the device behind it.
 
 #include "Frame/Application/DeviceLife.h"
 #include "Frame/Application/Story.h"
 #include "Frame/HostedDtm.h"
 #include "Frame/Positioner/SimulatedPositioner.h"
 #include "Frame/Project.h"
+#include "Frame/Window/WindowProgram.h"
 #include "Platform/Com/ClassObjects.h"
 #include "Platform/Com/ComError.h"
 #include "Platform/Files/Files.h"
@@ -15,6 +16,7 @@
 #include <cstdlib>
 #include <exception>
 #include <iostream>
+#include <string_view>
 
 namespace {
 
@@ -105,9 +107,31 @@ private:
     CHostedDtm m_dtm { m_story.frame, Device };
 };
 
+void TellStory(const _bstr_t& folder)
+{
+    std::cout << "A frame application with a PROFIBUS PA valve positioner in its project.\n"
+                 "Below each step stands what the DTM has said meanwhile.\n";
+    const CStory story;
+    {
+        CApplication application(story, folder);
+        application.ShowNewLife();
+        application.ShowStoredLife();
+    }
+    std::cout << "\nThe project is in " << Platform::ToFileSystemPath(folder).string() << "\n";
 }
 
-int main()
+void RegisterComponents(const _bstr_t& programFolder)
+{
+    CheckResult(Platform::RegisterServer(programFolder + u"\\Y6Profibus.so"));
+    for (const OLECHAR* userInterface : { u"\\Y6OnlineParameterization.so", u"\\Y6OfflineParameterization.so" }) {
+        if (Platform::PathExists(programFolder + userInterface))
+            CheckResult(Platform::RegisterServer(programFolder + userInterface));
+    }
+}
+
+}
+
+int main(int argumentCount, char** arguments)
 {
     CoInitialize();
     int result = EXIT_SUCCESS;
@@ -118,17 +142,12 @@ int main()
         const _bstr_t folder = programFolder + u"\\FrameData";
         Platform::CreateFolders(folder);
         setenv("Y6_REGISTRY", Platform::ToFileSystemPath(folder + u"\\registry").c_str(), 1);
-        CheckResult(Platform::RegisterServer(programFolder + u"\\Y6Profibus.so"));
-        std::cout << "A frame application with a PROFIBUS PA valve positioner in its project.\n"
-                     "Below each step stands what the DTM has said meanwhile.\n";
-
-        const CStory story;
-        {
-            CApplication application(story, folder);
-            application.ShowNewLife();
-            application.ShowStoredLife();
-        }
-        std::cout << "\nThe project is in " << Platform::ToFileSystemPath(folder).string() << "\n";
+        RegisterComponents(programFolder);
+        const bool isText = argumentCount > 1 && std::string_view(arguments[1]) == "--text";
+        if (isText || !HasDisplay())
+            TellStory(folder);
+        else
+            result = ShowProject(argumentCount, arguments, folder + u"\\Plant.xml");
     } catch (const _com_error& error) {
         std::cerr << error.ErrorMessage() << "\n";
         result = EXIT_FAILURE;

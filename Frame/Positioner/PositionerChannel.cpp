@@ -103,7 +103,7 @@ HRESULT CPositionerChannel::Take(BSTR invokeId, BSTR document, VARIANT_BOOL* res
     requests.push_back(request.kind);
     if (request.kind == Read || request.kind == Write)
         requests.back() += " " + std::to_string(request.slot) + "/" + std::to_string(request.index);
-    if (faultyRequest == request.kind || faultyRequest == requests.back())
+    if (faultyRequest.empty() || faultyRequest == request.kind || faultyRequest == requests.back())
         request.fault = fault;
 
     const bool isRefused = request.fault == EBusFault::Refuses || request.fault == EBusFault::AnswersAndRefuses;

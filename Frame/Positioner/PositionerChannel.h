@@ -38,8 +38,8 @@ public:
     CPositioner device; // another one in its place is a device that was exchanged
     std::uint8_t busAddress = 1; // nobody answers at any other
     std::chrono::microseconds busTime { 0 }; // of each telegram
-    // A fault concerns the requests of one element, such as "ReadRequest", or those to one place, such as
-    // "ReadRequest 1/26", until it is changed.
+    // A fault concerns the requests of one element, such as "ReadRequest", those to one place, such as
+    // "ReadRequest 1/26", or, without a name, all of them, until it is changed.
     EBusFault fault = EBusFault::None;
     std::string faultyRequest;
     EDpv1Error errorCode = EDpv1Error::Busy;

@@ -90,12 +90,6 @@ protected:
             count += Count(text);
         return count;
     }
-    static _bstr_t MakeFunctionCall(const _bstr_t& functionId)
-    {
-        return u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml' xmlns:func='x-schema:DTMFunctionsSchema.xml'>"
-               u"<FDTFunctionCall func:functionId='"
-            + functionId + u"'/></FDT>";
-    }
     // As function 7 of the frame.
     bool Identify() const
     {

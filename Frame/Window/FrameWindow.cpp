@@ -1,0 +1,489 @@
+#include "Frame/Window/FrameWindow.h"
+
+#include "DTM/Foundation/AutoFlag.h"
+#include "Frame/Window/UserMessage.h"
+#include "Platform/Com/ComError.h"
+#include "Platform/Files/Files.h"
+#include "UIFramework/Control/Texts.h"
+#include "UIFramework/Widgets/Look.h"
+
+#include <QActionGroup>
+#include <QApplication>
+#include <QCloseEvent>
+#include <QDialog>
+#include <QFileDialog>
+#include <QLabel>
+#include <QMenuBar>
+#include <QMessageBox>
+#include <QPlainTextEdit>
+#include <QProgressBar>
+#include <QSplitter>
+#include <QStatusBar>
+#include <QTabBar>
+#include <QTabWidget>
+#include <QTime>
+#include <QToolButton>
+#include <QTreeWidget>
+
+#include <algorithm>
+#include <filesystem>
+
+namespace {
+
+constexpr const OLECHAR* ProgId = u"Y6Profibus.DTMCore";
+constexpr std::chrono::milliseconds Pace { 20 };
+constexpr int FirstDeviceNumber = 101;
+
+const struct {
+    const char* name;
+    LONG id;
+} Languages[] = { { "English", 1033 }, { "Deutsch", 1031 } };
+
+const struct {
+    const char* name;
+    const OLECHAR* level;
+} UserLevels[] = {
+    { "Observer", u"observer" },
+    { "Operator", u"operator" },
+    { "Maintenance", u"maintenance" },
+    { "Planning engineer", u"planningEngineer" },
+};
+
+const struct {
+    const char* name;
+    EBehaviour behaviour;
+} Behaviours[] = {
+    { "The positioner answers", EBehaviour::Normal },
+    { "Another device is in its place", EBehaviour::OtherDevice },
+    { "The device is silent", EBehaviour::Silent },
+    { "The device is busy", EBehaviour::Busy },
+};
+
+constexpr char16_t FrameSheet[] = uR"(
+QMainWindow, QMenuBar, QStatusBar { background: #F1F4F6; }
+QMenuBar::item { padding: 4px 9px; background: transparent; } QMenuBar::item:selected { background: #C3DAF0; }
+QMenu { background: #FFFFFF; border: 1px solid #788896; } QMenu::item { padding: 4px 24px; }
+QMenu::item:selected { background: #C3DAF0; } QMenu::item:disabled { color: #7C8A97; }
+QMenu::separator { height: 1px; background: #D3DAE0; margin: 3px 0; }
+QPlainTextEdit { background: #FFFFFF; border: 1px solid #D3DAE0; }
+QMessageBox QPushButton { min-width: 72px; min-height: 22px; }
+)";
+
+}
+
+CFrameWindow::CFrameWindow()
+    : m_list(new QTreeWidget)
+    , m_tabs(new QTabWidget)
+    , m_log(new QPlainTextEdit)
+    , m_progressTitle(new QLabel)
+    , m_progress(new QProgressBar)
+{
+    setWindowTitle(QStringLiteral("Frame application"));
+    ApplyLook(*this);
+    setStyleSheet(styleSheet() + QString::fromUtf16(FrameSheet));
+
+    m_list->setHeaderLabels({ QStringLiteral("Device"), QStringLiteral("State") });
+    m_list->setRootIsDecorated(false);
+    m_list->setColumnWidth(0, 70);
+    m_list->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(m_list, &QWidget::customContextMenuRequested, this, [this](const QPoint& place) {
+        if (m_list->itemAt(place) == nullptr)
+            return;
+        QMenu menu(this);
+        FillDeviceMenu(menu);
+        menu.exec(m_list->viewport()->mapToGlobal(place));
+    });
+    m_tabs->setDocumentMode(true);
+    m_log->setReadOnly(true);
+    m_log->setMaximumBlockCount(2000);
+
+    auto* right = new QSplitter(Qt::Vertical);
+    right->addWidget(m_tabs);
+    right->addWidget(m_log);
+    right->setSizes({ 640, 110 });
+    right->setStretchFactor(0, 1);
+    auto* all = new QSplitter;
+    all->addWidget(m_list);
+    all->addWidget(right);
+    all->setSizes({ 170, 960 });
+    all->setStretchFactor(1, 1);
+    setCentralWidget(all);
+    resize(1130, 820);
+
+    m_progress->setMaximumWidth(200);
+    m_progress->setTextVisible(false);
+    m_progress->hide();
+    statusBar()->addWidget(m_progressTitle);
+    statusBar()->addWidget(m_progress);
+    BuildMenus();
+
+    m_pace.setInterval(Pace);
+    connect(&m_pace, &QTimer::timeout, this, [this] { Guard([this] { Advance(); }); });
+}
+
+CFrameWindow::~CFrameWindow() = default;
+
+void CFrameWindow::closeEvent(QCloseEvent* event)
+{
+    event->setAccepted(m_devices.empty());
+    if (event->isAccepted() || m_isLeaving)
+        return;
+    m_isLeaving = true;
+    menuBar()->setEnabled(false);
+    m_progressTitle->setText(QStringLiteral("Closing"));
+    m_onAllClosed = [this] {
+        m_devices.clear();
+        close();
+    };
+    Pursue();
+}
+
+void CFrameWindow::Pursue()
+{
+    if (!m_pace.isActive())
+        m_pace.start();
+    ShowDevices();
+}
+
+void CFrameWindow::Advance()
+{
+    if (m_isLeaving && QApplication::activePopupWidget() != nullptr)
+        QApplication::activePopupWidget()->close();
+    // Whoever waits for the user of a window that closes gets no answer.
+    if (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget()); m_isLeaving && dialog != nullptr)
+        dialog->reject();
+    // A DTM that waits for its user can do nothing else.
+    if (m_isAdvancing || m_openQuestions > 0)
+        return;
+    const CAutoFlag advancing(m_isAdvancing);
+    bool isUnderWay = false;
+    for (const auto& device : m_devices) {
+        if (m_isLeaving)
+            device->Leave();
+        isUnderWay |= device->Advance();
+    }
+    ShowDevices();
+    if (isUnderWay)
+        return;
+    m_pace.stop();
+    const Body onAllClosed = std::exchange(m_onAllClosed, {});
+    if (!onAllClosed)
+        return;
+    if (std::ranges::all_of(m_devices, [](const auto& device) { return device->IsClosed(); }))
+        return onAllClosed();
+    // One of them could not, so the others come back.
+    for (const auto& device : m_devices)
+        device->SetAim(CProjectDevice::EAim::Connected);
+    Pursue();
+}
+
+void CFrameWindow::ShowDevices()
+{
+    while (m_list->topLevelItemCount() > int(m_devices.size()))
+        delete m_list->topLevelItem(m_list->topLevelItemCount() - 1);
+    for (int i = 0; i < int(m_devices.size()); ++i) {
+        if (i == m_list->topLevelItemCount())
+            m_list->addTopLevelItem(new QTreeWidgetItem);
+        m_list->topLevelItem(i)->setText(0, m_devices[std::size_t(i)]->GetName());
+        m_list->topLevelItem(i)->setText(1, m_devices[std::size_t(i)]->GetStateText());
+    }
+    if (m_list->currentItem() == nullptr)
+        m_list->setCurrentItem(m_list->topLevelItem(0));
+}
+
+CProjectDevice* CFrameWindow::GetCurrentDevice() const
+{
+    const int index = m_list->indexOfTopLevelItem(m_list->currentItem());
+    return index >= 0 && index < int(m_devices.size()) ? m_devices[std::size_t(index)].get() : nullptr;
+}
+
+void CFrameWindow::OpenProject(const _bstr_t& path)
+{
+    for (const auto& device : m_devices)
+        device->SetAim(CProjectDevice::EAim::Closed);
+    m_onAllClosed = [this, path] { LoadProject(path); };
+    Pursue();
+}
+
+void CFrameWindow::LoadProject(const _bstr_t& path)
+{
+    m_devices.clear();
+    m_project = std::make_unique<CProject>(path);
+    m_projectPath = path;
+    const std::filesystem::path file = Platform::ToFileSystemPath(path);
+    setWindowTitle(QString::fromStdString(file.stem().string()) + QStringLiteral(" - frame application"));
+    for (const _bstr_t& tag : m_project->GetSystemTags())
+        AddDevice(tag, m_project->GetProgId(tag), m_project->GetDataSet(tag));
+    if (m_devices.empty())
+        AddNewDevice();
+    m_devices.front()->OpenWhenConnected();
+    Pursue();
+}
+
+void CFrameWindow::AddDevice(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet)
+{
+    auto device = std::make_unique<CProjectDevice>(*this, systemTag, progId, dataSet);
+    device->SetUserLevel(m_userLevel);
+    device->SetLanguage(m_language);
+    m_devices.push_back(std::move(device));
+    Pursue();
+}
+
+void CFrameWindow::AddNewDevice()
+{
+    int number = FirstDeviceNumber;
+    const auto makeTag = [&] { return _bstr_t::FromUtf8("FV-" + std::to_string(number)); };
+    while (std::ranges::any_of(m_devices, [&](const auto& device) { return device->GetSystemTag() == makeTag(); }))
+        ++number;
+    AddDevice(makeTag(), ProgId, nullptr);
+    m_devices.back()->OpenWhenConnected();
+    m_list->setCurrentItem(m_list->topLevelItem(int(m_devices.size()) - 1));
+}
+
+bool CFrameWindow::Store(const CProjectDevice& device)
+{
+    const ComPtr<IStream> dataSet = device.Save();
+    bool isStored = false;
+    Guard([&] {
+        if (dataSet)
+            m_project->Store(device.GetSystemTag(), device.GetProgId(), dataSet);
+        isStored = static_cast<bool>(dataSet);
+    });
+    return isStored;
+}
+
+void CFrameWindow::ChooseProject()
+{
+    const QString path = QFileDialog::getOpenFileName(
+        this, QStringLiteral("Open a project"), QString(), QStringLiteral("Projects (*.xml)"));
+    if (!path.isEmpty())
+        OpenProject(ToBstr(path));
+}
+
+void CFrameWindow::CopyProject()
+{
+    const QString path = QFileDialog::getSaveFileName(
+        this, QStringLiteral("Save a copy of the project"), QString(), QStringLiteral("Projects (*.xml)"));
+    if (path.isEmpty() || !std::ranges::all_of(m_devices, [this](const auto& device) { return Store(*device); }))
+        return;
+    std::filesystem::copy_file(Platform::ToFileSystemPath(m_projectPath), path.toStdString(),
+        std::filesystem::copy_options::overwrite_existing);
+}
+
+void CFrameWindow::BuildMenus()
+{
+    AddMenu(QStringLiteral("&Project"), &CFrameWindow::FillProjectMenu);
+    AddMenu(QStringLiteral("&Device"), &CFrameWindow::FillDeviceMenu);
+    AddMenu(QStringLiteral("&Simulation"), &CFrameWindow::FillSimulationMenu);
+    AddMenu(QStringLiteral("S&ettings"), &CFrameWindow::FillSettingsMenu);
+}
+
+void CFrameWindow::AddMenu(const QString& title, void (CFrameWindow::*fill)(QMenu& menu))
+{
+    QMenu* menu = menuBar()->addMenu(title);
+    connect(menu, &QMenu::aboutToShow, this, [this, menu, fill] {
+        menu->clear();
+        Guard([&] { (this->*fill)(*menu); });
+    });
+}
+
+QAction& CFrameWindow::AddAction(QMenu& menu, const QString& text, Body body)
+{
+    QAction* action = menu.addAction(text);
+    connect(action, &QAction::triggered, this, [this, body = std::move(body)] {
+        Guard(body);
+        Pursue();
+    });
+    return *action;
+}
+
+void CFrameWindow::AddChoice(QMenu& menu, const QString& text, bool isChosen, Body body)
+{
+    QAction& action = AddAction(menu, text, std::move(body));
+    action.setCheckable(true);
+    action.setChecked(isChosen);
+}
+
+void CFrameWindow::FillProjectMenu(QMenu& menu)
+{
+    AddAction(menu, QStringLiteral("Add a positioner"), [this] { AddNewDevice(); });
+    menu.addSeparator();
+    AddAction(menu, QStringLiteral("Open..."), [this] { ChooseProject(); });
+    AddAction(menu, QStringLiteral("Save"), [this] {
+        for (const auto& device : m_devices)
+            Tell(*device, Store(*device) ? QStringLiteral("saved") : QStringLiteral("not saved"), false);
+    });
+    AddAction(menu, QStringLiteral("Save a copy..."), [this] { CopyProject(); });
+    menu.addSeparator();
+    AddAction(menu, QStringLiteral("Quit"), [this] { close(); });
+}
+
+void CFrameWindow::FillDeviceMenu(QMenu& menu)
+{
+    CProjectDevice* device = GetCurrentDevice();
+    if (device == nullptr)
+        return;
+    for (const SDtmFunction& function : device->GetFunctions())
+        AddAction(menu, function.label, [device, function] { device->Run(function); }).setEnabled(function.isEnabled);
+    menu.addSeparator();
+    const bool isConnected = device->IsConnected();
+    if (isConnected)
+        AddAction(menu, QStringLiteral("Disconnect"), [device] { device->SetAim(CProjectDevice::EAim::Offline); });
+    else
+        AddAction(menu, QStringLiteral("Connect"), [device] { device->SetAim(CProjectDevice::EAim::Connected); });
+    const bool canTransfer = isConnected && !device->IsTransferring();
+    AddAction(menu, QStringLiteral("Read the data set from the device"), [device] {
+        device->ReadFromDevice();
+    }).setEnabled(canTransfer);
+    AddAction(menu, QStringLiteral("Write the data set to the device"), [device] {
+        device->WriteToDevice();
+    }).setEnabled(canTransfer);
+    AddAction(menu, QStringLiteral("Cancel the transfer"), [device] {
+        device->CancelTransfer();
+    }).setEnabled(device->IsTransferring());
+}
+
+void CFrameWindow::FillSimulationMenu(QMenu& menu)
+{
+    CProjectDevice* device = GetCurrentDevice();
+    if (device == nullptr)
+        return;
+    menu.addSection(device->GetName());
+    for (const auto& [name, behaviour] : Behaviours) {
+        AddChoice(menu, QString::fromLatin1(name), device->GetBehaviour() == behaviour,
+            [device, wanted = behaviour] { device->SetBehaviour(wanted); });
+    }
+}
+
+void CFrameWindow::FillSettingsMenu(QMenu& menu)
+{
+    menu.addSection(QStringLiteral("Language of the DTM"));
+    for (const auto& [name, id] : Languages) {
+        AddChoice(menu, QString::fromLatin1(name), m_language == id, [this, wanted = id] {
+            m_language = wanted;
+            for (const auto& device : m_devices)
+                device->SetLanguage(wanted);
+        });
+    }
+    menu.addSection(QStringLiteral("User"));
+    for (const auto& [name, level] : UserLevels) {
+        AddChoice(menu, QString::fromLatin1(name), m_userLevel == level, [this, wanted = _bstr_t(level)] {
+            m_userLevel = wanted;
+            for (const auto& device : m_devices)
+                device->SetUserLevel(wanted);
+        });
+    }
+}
+
+void CFrameWindow::Guard(const Body& body)
+{
+    QString reason;
+    try {
+        return body();
+    } catch (const _com_error& error) {
+        reason = ToQString(error.ErrorMessage());
+    } catch (const std::exception& error) {
+        reason = QString::fromUtf8(error.what());
+    } catch (...) {
+        reason = QStringLiteral("An unknown failure");
+    }
+    m_log->appendPlainText(reason);
+    if (m_isLeaving)
+        return;
+    auto* box = new QMessageBox(QMessageBox::Warning, windowTitle(), reason, QMessageBox::Ok, this);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->open();
+}
+
+void CFrameWindow::Tell(const CProjectDevice& device, const QString& words, bool isTrouble)
+{
+    ShowDevices(); // it may tell of another state
+    const QString line = QStringLiteral("%1 %2 - %3")
+                             .arg(QTime::currentTime().toString(QStringLiteral("HH:mm:ss")), device.GetName(), words)
+                             .toHtmlEscaped();
+    m_log->appendHtml(isTrouble ? QStringLiteral("<span style='color:#C0271D'><b>! </b>%1</span>").arg(line)
+                                : QStringLiteral("<span>%1</span>").arg(line));
+}
+
+void CFrameWindow::ShowNotice(const CProjectDevice& device, const QString& words)
+{
+    Tell(device, words, true);
+    if (m_isLeaving)
+        return;
+    auto* box = new QMessageBox(QMessageBox::Information, device.GetName(), words, QMessageBox::Ok, this);
+    box->setTextFormat(Qt::PlainText);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->open();
+}
+
+void CFrameWindow::ShowProgress(const CProjectDevice& device, const QString& title, int percent)
+{
+    m_progress->setVisible(!title.isEmpty());
+    m_progress->setValue(percent);
+    m_progressTitle->setText(title.isEmpty() ? QString() : device.GetName() + QStringLiteral(": ") + title);
+}
+
+_bstr_t CFrameWindow::Ask(const CProjectDevice& device, const _bstr_t& document)
+{
+    const CUserMessage message(document);
+    Tell(device, QStringLiteral("DTM: ") + message.GetText(), false);
+    if (m_isLeaving)
+        return {};
+    ++m_openQuestions;
+    const _bstr_t answer = message.Show(this, device.GetName());
+    --m_openQuestions;
+    return answer;
+}
+
+void CFrameWindow::AddPage(const CProjectDevice& device, QWidget& page, const QString& title)
+{
+    const int index = m_tabs->addTab(&page, device.GetName() + QStringLiteral(": ") + title);
+    auto* closeButton = new QToolButton;
+    closeButton->setText(QStringLiteral("\u00D7"));
+    closeButton->setToolTip(QStringLiteral("Close"));
+    connect(closeButton, &QToolButton::clicked, this, [this, &page] { CloseTab(m_tabs->indexOf(&page)); });
+    m_tabs->tabBar()->setTabButton(index, QTabBar::RightSide, closeButton);
+    m_tabs->setCurrentIndex(index);
+}
+
+void CFrameWindow::RemovePage(QWidget& page)
+{
+    m_tabs->removeTab(m_tabs->indexOf(&page));
+    page.setParent(nullptr); // it goes with its user interface
+}
+
+void CFrameWindow::CloseTab(int index)
+{
+    QWidget* page = m_tabs->widget(index);
+    for (const auto& device : m_devices) {
+        if (device->OwnsPage(*page)) {
+            Guard([&] { device->ClosePage(*page); });
+            return;
+        }
+    }
+    m_tabs->removeTab(index);
+    page->deleteLater();
+}
+
+void CFrameWindow::ShowPrintout(const CProjectDevice& device, const _bstr_t& document)
+{
+    const IXMLDOMDocument2Ptr printout = CreateDomDocument();
+    printout->loadXML(document);
+    auto* table = new QTreeWidget;
+    table->setHeaderLabels({ QStringLiteral("Name"), QStringLiteral("Value") });
+    const std::function<void(const IXMLDOMNodePtr&, QTreeWidgetItem*)> addLists
+        = [&](const IXMLDOMNodePtr& list, QTreeWidgetItem* parent) {
+              const IXMLDOMNodeListPtr nodes = list->selectNodes(u"DocumentVariables|DocumentVariable");
+              while (const IXMLDOMElementPtr node = nodes->nextNode()) {
+                  const auto get = [&](const OLECHAR* name) { return ToQString(node->getAttribute(name).ToText()); };
+                  auto* item = new QTreeWidgetItem({ get(u"fdt:name"), get(u"fdt:display") });
+                  parent->addChild(item);
+                  addLists(node, item);
+              }
+          };
+    if (const IXMLDOMNodePtr root = printout->selectSingleNode(u"/FDT"))
+        addLists(root, table->invisibleRootItem());
+    table->expandAll();
+    table->resizeColumnToContents(0);
+    AddPage(device, *table, QStringLiteral("Printout"));
+}

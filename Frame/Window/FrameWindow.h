@@ -1,0 +1,88 @@
+#pragma once
+
+#include "Frame/Project.h"
+#include "Frame/Window/Desk.h"
+#include "Frame/Window/ProjectDevice.h"
+
+#include <QMainWindow>
+#include <QTimer>
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+class QLabel;
+class QPlainTextEdit;
+class QProgressBar;
+class QTabWidget;
+class QTreeWidget;
+
+// The window of the frame application: the devices of the project, the user interfaces of their DTMs in tabs, and what
+// the DTMs say.
+class CFrameWindow final : public QMainWindow, public IDesk {
+public:
+    CFrameWindow();
+    ~CFrameWindow() override;
+
+    // Closes the devices at hand first. A project without a device begins with a new one.
+    void OpenProject(const _bstr_t& path);
+    CProjectDevice* GetCurrentDevice() const;
+    // Nothing is under way between the frame and its DTMs.
+    bool IsSettled() const { return !m_pace.isActive(); }
+
+protected:
+    // The window stays until every DTM has gone.
+    void closeEvent(QCloseEvent* event) override;
+
+private:
+    using Body = std::function<void()>;
+
+    void Tell(const CProjectDevice& device, const QString& words, bool isTrouble) override;
+    void ShowNotice(const CProjectDevice& device, const QString& words) override;
+    void ShowProgress(const CProjectDevice& device, const QString& title, int percent) override;
+    _bstr_t Ask(const CProjectDevice& device, const _bstr_t& message) override;
+    void AddPage(const CProjectDevice& device, QWidget& page, const QString& title) override;
+    void RemovePage(QWidget& page) override;
+    void ShowPrintout(const CProjectDevice& device, const _bstr_t& document) override;
+    bool Store(const CProjectDevice& device) override;
+
+    void BuildMenus();
+    // A menu that is made anew each time it opens.
+    void AddMenu(const QString& title, void (CFrameWindow::*fill)(QMenu& menu));
+    void FillProjectMenu(QMenu& menu);
+    void FillDeviceMenu(QMenu& menu);
+    void FillSimulationMenu(QMenu& menu);
+    void FillSettingsMenu(QMenu& menu);
+    QAction& AddAction(QMenu& menu, const QString& text, Body body);
+    void AddChoice(QMenu& menu, const QString& text, bool isChosen, Body body);
+    // Tells the user of a failure.
+    void Guard(const Body& body);
+
+    void LoadProject(const _bstr_t& path);
+    void AddDevice(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet);
+    void AddNewDevice();
+    void ChooseProject();
+    void CopyProject();
+    void CloseTab(int index);
+    // Leads the devices to their aims.
+    void Pursue();
+    void Advance();
+    void ShowDevices();
+
+    std::unique_ptr<CProject> m_project;
+    _bstr_t m_projectPath;
+    std::vector<std::unique_ptr<CProjectDevice>> m_devices;
+    Body m_onAllClosed;
+    QTimer m_pace;
+    _bstr_t m_userLevel = u"planningEngineer";
+    LONG m_language = 1033;
+    int m_openQuestions = 0;
+    bool m_isAdvancing = false;
+    bool m_isLeaving = false;
+
+    QTreeWidget* m_list = nullptr;
+    QTabWidget* m_tabs = nullptr;
+    QPlainTextEdit* m_log = nullptr;
+    QLabel* m_progressTitle = nullptr;
+    QProgressBar* m_progress = nullptr;
+};

@@ -1,0 +1,119 @@
+#pragma once
+
+#include "Frame/HostedDtm.h"
+#include "Frame/Positioner/SimulatedPositioner.h"
+#include "Frame/Window/FunctionList.h"
+#include "Platform/Fdt/Controls.h"
+
+#include <memory>
+#include <vector>
+
+class IDesk;
+class QWidget;
+
+// How the simulated device takes what it is asked for.
+enum class EBehaviour { Normal, OtherDevice, Silent, Busy };
+
+// A positioner in the project: its DTM, the simulated device on its bus, and the DTM's open user interfaces. What takes
+// time goes on in steps, so that the window lives meanwhile.
+class CProjectDevice {
+public:
+    enum class EAim { Closed, Offline, Connected };
+
+    // The desk must outlive this; a null data set makes a new device.
+    CProjectDevice(IDesk& desk, const _bstr_t& systemTag, const _bstr_t& progId, ComPtr<IStream> dataSet);
+    ~CProjectDevice();
+    CProjectDevice(const CProjectDevice&) = delete;
+    CProjectDevice& operator=(const CProjectDevice&) = delete;
+
+    const _bstr_t& GetSystemTag() const { return m_systemTag; }
+    const _bstr_t& GetProgId() const { return m_progId; }
+    QString GetName() const;
+    QString GetStateText() const;
+
+    // Where the device is to get to, step by step. An aim that the DTM refuses is given up, and the user told.
+    void SetAim(EAim aim) { m_aim = aim; }
+    // A DTM knows its user from its start on: it begins anew, with the same data set.
+    void SetUserLevel(const _bstr_t& userLevel);
+    void SetLanguage(LONG language) { m_wantedLanguage = language; }
+    // Closes whatever runs, and asks nobody.
+    void Leave();
+    // One step towards the aim; false when nothing is left to do.
+    bool Advance();
+
+    bool IsClosed() const { return m_dtm == nullptr; }
+    bool IsConnected() const { return m_isConnected; } // with the bus
+    // Null when the DTM cannot save now.
+    ComPtr<IStream> Save() const;
+
+    std::vector<SDtmFunction> GetFunctions() const;
+    void Run(const SDtmFunction& function);
+    // Opens the standard user interface as soon as the device is connected.
+    void OpenWhenConnected() { m_functionsToOpen = { {} }; }
+    bool OwnsPage(const QWidget& page) const;
+    void ClosePage(const QWidget& page);
+
+    // The whole data set.
+    void ReadFromDevice() { Transfer(&IDtmOnlineParameter::UploadRequest); }
+    void WriteToDevice() { Transfer(&IDtmOnlineParameter::DownloadRequest); }
+    void CancelTransfer();
+    bool IsTransferring() const { return !m_transferId.empty(); }
+
+    EBehaviour GetBehaviour() const { return m_behaviour; }
+    void SetBehaviour(EBehaviour behaviour);
+
+private:
+    struct SOpenControl {
+        _bstr_t invokeId;
+        _bstr_t functionId;
+        ComPtr<IDtmActiveXControl> control;
+        QWidget* page = nullptr; // the control's
+    };
+    using TransferRequest = HRESULT (IDtmOnlineParameter::*)(BSTR, BSTR, VARIANT_BOOL*);
+
+    void OnCall(const std::string& call);
+    void OnProgress(const std::string& call);
+    bool Open();
+    void Connect();
+    void Disconnect();
+    void Release();
+    bool ApplyLanguage();
+    void GiveUp();
+
+    _bstr_t MakeInvokeId();
+    bool OpenControl(const _bstr_t& functionCall, const _bstr_t& functionId, const QString& label);
+    bool OpenRequested(const _bstr_t& functionCall);
+    bool CloseControl(const _bstr_t& invokeId);
+    bool CloseControls();
+    void OpenWaitingFunctions();
+    void Transfer(TransferRequest request);
+
+    IDesk& m_desk;
+    const _bstr_t m_systemTag;
+    const _bstr_t m_progId;
+    ComPtr<IStream> m_dataSet; // to begin with
+    _bstr_t m_userLevel = u"planningEngineer";
+    LONG m_wantedLanguage = 1033;
+    LONG m_language = 1033;
+
+    const ComPtr<CFrameContainer> m_frame = MakeObject<CFrameContainer>();
+    CSimulatedPositioner m_positioner;
+    CPositioner m_otherPositioner { CDeviceMemory("Other") };
+    EBehaviour m_behaviour = EBehaviour::Normal;
+    std::unique_ptr<CHostedDtm> m_dtm;
+    std::vector<SOpenControl> m_controls;
+    std::vector<_bstr_t> m_functionsToOpen; // an empty one is the standard one for a connected device
+    int m_invokeCount = 0;
+    _bstr_t m_transferId;
+
+    EAim m_aim = EAim::Connected;
+    bool m_mustReopen = false;
+    bool m_isLeaving = false;
+    bool m_isConnected = false;
+    bool m_isOnline = false;
+    // What the DTM was asked for, and what it has said to it.
+    bool m_isDisconnecting = false;
+    bool m_hasLetGo = false;
+    bool m_isReleasing = false;
+    bool m_isReadyToGo = false;
+};

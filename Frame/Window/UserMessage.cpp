@@ -1,0 +1,91 @@
+#include "Frame/Window/UserMessage.h"
+
+#include "Platform/Xml/Dom.h"
+#include "UIFramework/Control/Texts.h"
+
+#include <QMessageBox>
+
+namespace {
+
+const struct {
+    const OLECHAR* name;
+    QMessageBox::Icon icon;
+} Icons[] = {
+    { u"messageExclamation", QMessageBox::Warning },
+    { u"messageInformation", QMessageBox::Information },
+    { u"messageQuestion", QMessageBox::Question },
+    { u"messageStop", QMessageBox::Critical },
+};
+
+const struct {
+    const OLECHAR* name;
+    QMessageBox::StandardButtons buttons;
+} ButtonSets[] = {
+    { u"buttonsAbortRetryIgnore", QMessageBox::Abort | QMessageBox::Retry | QMessageBox::Ignore },
+    { u"buttonsOk", QMessageBox::Ok },
+    { u"buttonsOkCancel", QMessageBox::Ok | QMessageBox::Cancel },
+    { u"buttonsRetryCancel", QMessageBox::Retry | QMessageBox::Cancel },
+    { u"buttonsYesNo", QMessageBox::Yes | QMessageBox::No },
+    { u"buttonsYesNoCancel", QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel },
+};
+
+const struct {
+    const OLECHAR* name;
+    QMessageBox::StandardButton button;
+} Buttons[] = {
+    { u"buttonAbort", QMessageBox::Abort },
+    { u"buttonRetry", QMessageBox::Retry },
+    { u"buttonIgnore", QMessageBox::Ignore },
+    { u"buttonOk", QMessageBox::Ok },
+    { u"buttonCancel", QMessageBox::Cancel },
+    { u"buttonYes", QMessageBox::Yes },
+    { u"buttonNo", QMessageBox::No },
+};
+
+}
+
+CUserMessage::CUserMessage(const _bstr_t& document)
+{
+    const IXMLDOMDocument2Ptr message = CreateDomDocument();
+    if (!message->loadXML(document))
+        return;
+    const auto get = [&](const OLECHAR* query) {
+        const IXMLDOMNodePtr node = message->selectSingleNode(query);
+        return node ? node->text() : _bstr_t();
+    };
+    m_title = ToQString(get(u"//FDTUserMessage/@title"));
+    m_type = get(u"//FDTUserMessage/@messageType");
+    m_buttons = get(u"//FDTUserMessage/@messageButtons");
+    m_default = get(u"//FDTUserMessage/@messageDefault");
+    const IXMLDOMNodeListPtr lines = message->selectNodes(u"//TextLine/@fdt:string");
+    while (const IXMLDOMNodePtr line = lines->nextNode())
+        m_text += (m_text.isEmpty() ? QString() : QStringLiteral("\n")) + ToQString(line->text());
+}
+
+_bstr_t CUserMessage::Show(QWidget* parent, const QString& sender) const
+{
+    QMessageBox box(parent);
+    box.setTextFormat(Qt::PlainText);
+    box.setWindowTitle(m_title.isEmpty() ? sender : sender + QStringLiteral(": ") + m_title);
+    box.setText(m_text);
+    box.setStandardButtons(QMessageBox::Ok);
+    for (const auto& [name, icon] : Icons) {
+        if (m_type == name)
+            box.setIcon(icon);
+    }
+    for (const auto& [name, buttons] : ButtonSets) {
+        if (m_buttons == name)
+            box.setStandardButtons(buttons);
+    }
+    for (const auto& [name, button] : Buttons) {
+        if (m_default == name)
+            box.setDefaultButton(button);
+    }
+    const int answer = box.exec();
+    for (const auto& [name, button] : Buttons) {
+        if (answer == button)
+            return u"<FDT xmlns='x-schema:FDTUserMessageSchema.xml'><FDTUserMessageResponse resultMessage='"
+                + _bstr_t(name) + u"'/></FDT>";
+    }
+    return {};
+}

@@ -1,0 +1,237 @@
+#include "Frame/Window/FrameWindow.h"
+#include "Platform/Com/Registry.h"
+#include "Tests/Core/RegisteredDtm.h"
+#include "Tests/UIFramework/Picture.h"
+#include "UIFramework/Control/FdtActiveXImpl.h"
+
+#include <QMenuBar>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTabBar>
+#include <QTabWidget>
+#include <QTest>
+#include <QToolButton>
+#include <QTreeWidget>
+
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr const OLECHAR* OnlineControl = u"Y6OnlineParameterization.UICtrl";
+constexpr GUID OnlineControlClass = "3d1b8f5a-91c7-4d0e-a4a6-5b7f21c60e11"_guid;
+
+// A user interface without pages, in place of the one that belongs to the DTM.
+class CEmptyControl final : public CFdtActiveXImpl {
+public:
+    CEmptyControl()
+        : CFdtActiveXImpl(OnlineControl, nullptr)
+    {
+    }
+};
+
+class FrameWindow : public testing::Test {
+protected:
+    FrameWindow()
+    {
+        Platform::Registry::SetValue(OnlineControl + _bstr_t(u"\\CLSID"), {}, StringFromGUID(OnlineControlClass));
+        Platform::RegisterClassObject(
+            OnlineControlClass, Platform::MakeClassFactory([](IUnknown*, REFIID iid, void** object) {
+                return MakeObject<CEmptyControl>()->QueryInterface(iid, object);
+            }));
+    }
+    ~FrameWindow() override { Platform::RevokeClassObject(OnlineControlClass); }
+
+    _bstr_t GetProjectPath() const { return Platform::FromFileSystemPath(folder.Path() / "Plant.xml"); }
+    void Open()
+    {
+        window = std::make_unique<CFrameWindow>();
+        window->OpenProject(GetProjectPath());
+        window->show();
+        ASSERT_TRUE(Settles());
+    }
+    bool Settles() const
+    {
+        return QTest::qWaitFor([this] { return window->IsSettled(); }, 20000);
+    }
+    // As a user closes it; nothing of the DTM may be left.
+    void Close()
+    {
+        window->close();
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !window->isVisible(); }, 20000));
+        window.reset();
+        EXPECT_TRUE(QTest::qWaitFor(IsUnused, 5000));
+    }
+    static bool IsUnused()
+    {
+        void* const module
+            = dlopen(Platform::ToFileSystemPath(CRegisteredDtm::LibraryPath()).c_str(), RTLD_NOW | RTLD_NOLOAD);
+        const auto canUnload = reinterpret_cast<HRESULT (*)()>(dlsym(module, "DllCanUnloadNow"));
+        const bool isUnused = canUnload() == S_OK;
+        dlclose(module);
+        return isUnused;
+    }
+
+    // Null when the menu does not offer it.
+    QAction* Find(const char* menuTitle, const char* text) const
+    {
+        for (QAction* title : window->menuBar()->actions()) {
+            if (title->text().remove(u'&') != QLatin1String(menuTitle))
+                continue;
+            Q_EMIT title->menu()->aboutToShow();
+            for (QAction* action : title->menu()->actions()) {
+                if (action->text() == QLatin1String(text))
+                    return action;
+            }
+        }
+        return nullptr;
+    }
+    void Choose(const char* menuTitle, const char* text) const
+    {
+        QAction* action = Find(menuTitle, text);
+        ASSERT_TRUE(action != nullptr && action->isEnabled()) << text;
+        action->trigger();
+    }
+    // Does something once a dialog is shown, which may run a loop of its own. False when none comes.
+    static bool OnDialog(const std::function<void(QMessageBox& dialog)>& react)
+    {
+        bool isDone = false;
+        QTimer timer;
+        QObject::connect(&timer, &QTimer::timeout, &timer, [&] {
+            auto* dialog = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+            if (dialog == nullptr || isDone)
+                return;
+            isDone = true;
+            react(*dialog);
+        });
+        timer.start(5);
+        return QTest::qWaitFor([&] { return isDone; }, 60000);
+    }
+    // Presses OK on the next dialog and answers its text.
+    static std::string AnswerDialog()
+    {
+        std::string text = "no dialog";
+        OnDialog([&](QMessageBox& dialog) {
+            text = dialog.text().toStdString();
+            dialog.button(QMessageBox::Ok)->click();
+        });
+        return text;
+    }
+    QTabWidget& GetTabs() const { return *window->findChild<QTabWidget*>(); }
+
+    static const CRegisteredDtm& GetLibrary()
+    {
+        static const CRegisteredDtm library; // for all of these tests
+        return library;
+    }
+
+    const CRegisteredDtm& library = GetLibrary();
+    const TemporaryFolder folder;
+    std::unique_ptr<CFrameWindow> window;
+};
+
+TEST_F(FrameWindow, ShowsTheDeviceWithItsFunctions)
+{
+    Open();
+    EXPECT_TRUE(window->GetCurrentDevice()->IsConnected());
+    ASSERT_EQ(1, GetTabs().count());
+    EXPECT_FALSE(Find("Device", "Online parameterization")->isEnabled()); // it is open
+    Choose("Device", "Offline parameterization");
+    EXPECT_EQ("Offline parameterization: this user interface isn't installed yet.", AnswerDialog());
+
+    Choose("Device", "Identify");
+    EXPECT_NE("no dialog", AnswerDialog());
+    SavePicture(*window, QStringLiteral("frame"));
+
+    GetTabs().tabBar()->findChild<QToolButton*>()->click();
+    EXPECT_EQ(0, GetTabs().count());
+    EXPECT_TRUE(Find("Device", "Online parameterization")->isEnabled());
+    Choose("Device", "Disconnect");
+    EXPECT_TRUE(Settles());
+    EXPECT_FALSE(Find("Device", "Online parameterization")->isEnabled());
+    Close();
+}
+
+TEST_F(FrameWindow, ChangesLanguageAndUserWithOpenPages)
+{
+    Open();
+    Choose("Settings", "Deutsch");
+    EXPECT_TRUE(Settles());
+    Choose("Settings", "Observer");
+    EXPECT_TRUE(Settles());
+    EXPECT_TRUE(window->GetCurrentDevice()->IsConnected());
+    EXPECT_EQ(1, GetTabs().count());
+    const std::string german = [&] {
+        Choose("Device", "Identify");
+        return AnswerDialog();
+    }();
+    Choose("Settings", "English");
+    EXPECT_TRUE(Settles());
+    Choose("Device", "Identify");
+    EXPECT_NE(german, AnswerDialog());
+    Close();
+}
+
+TEST_F(FrameWindow, KeepsItsDevicesInTheProject)
+{
+    Open();
+    Choose("Project", "Add a positioner");
+    EXPECT_TRUE(Settles());
+    EXPECT_EQ(2, GetTabs().count());
+    Close();
+    Open();
+    EXPECT_EQ(2, window->findChild<QTreeWidget*>()->topLevelItemCount());
+    Close();
+}
+
+TEST_F(FrameWindow, LetsTheDeviceMisbehave)
+{
+    Open();
+    Choose("Device", "Identify");
+    const std::string rightDevice = AnswerDialog();
+    for (const char* behaviour : { "Another device is in its place", "The device is busy" }) {
+        Choose("Simulation", behaviour);
+        Choose("Device", "Identify");
+        EXPECT_NE(rightDevice, AnswerDialog()) << behaviour;
+    }
+    Choose("Simulation", "The positioner answers");
+    Choose("Device", "Identify");
+    EXPECT_EQ(rightDevice, AnswerDialog());
+    Close();
+}
+
+TEST_F(FrameWindow, ClosesAtAnyMoment)
+{
+    const struct {
+        const char* name;
+        std::function<void()> begin;
+    } moments[] = {
+        { "at its start", [] {} },
+        { "in a transfer", [&] { Choose("Device", "Read the data set from the device"); } },
+        { "with a silent device",
+            [&] {
+                Choose("Simulation", "The device is silent");
+                Choose("Device", "Read the data set from the device");
+                QTest::qWait(100);
+            } },
+        { "with a question of the DTM",
+            [&] {
+                Choose("Device", "Identify");
+                EXPECT_TRUE(OnDialog([&](QMessageBox&) { window->close(); }));
+            } },
+        { "with a message of its own", [&] { Choose("Device", "Offline parameterization"); } },
+        { "while the user changes", [&] { Choose("Settings", "Observer"); } },
+    };
+    for (const auto& [name, begin] : moments) {
+        SCOPED_TRACE(name);
+        window = std::make_unique<CFrameWindow>();
+        window->OpenProject(GetProjectPath());
+        window->show();
+        if (&name != &moments[0].name)
+            Settles();
+        begin();
+        Close();
+    }
+}
+
+}
