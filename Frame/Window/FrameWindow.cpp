@@ -1,6 +1,7 @@
 #include "Frame/Window/FrameWindow.h"
 
 #include "DTM/Foundation/AutoFlag.h"
+#include "Frame/Window/MessageBox.h"
 #include "Frame/Window/UserMessage.h"
 #include "Platform/Com/ComError.h"
 #include "Platform/Files/Files.h"
@@ -13,11 +14,12 @@
 #include <QDialog>
 #include <QFileDialog>
 #include <QLabel>
+#include <QListWidget>
 #include <QMenuBar>
-#include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QSplitter>
+#include <QStackedWidget>
 #include <QStatusBar>
 #include <QTabBar>
 #include <QTabWidget>
@@ -66,13 +68,15 @@ QMenu { background: #FFFFFF; border: 1px solid #788896; } QMenu::item { padding:
 QMenu::item:selected { background: #C3DAF0; } QMenu::item:disabled { color: #7C8A97; }
 QMenu::separator { height: 1px; background: #D3DAE0; margin: 3px 0; }
 QPlainTextEdit { background: #FFFFFF; border: 1px solid #D3DAE0; }
+QDialog { background: #F1F4F6; } QDialogButtonBox { dialogbuttonbox-buttons-have-icons: 0; }
 QMessageBox QPushButton { min-width: 72px; min-height: 22px; }
 )";
 
 }
 
 CFrameWindow::CFrameWindow()
-    : m_list(new QTreeWidget)
+    : m_list(new QListWidget)
+    , m_pages(new QStackedWidget)
     , m_tabs(new QTabWidget)
     , m_log(new QPlainTextEdit)
     , m_progressTitle(new QLabel)
@@ -82,9 +86,6 @@ CFrameWindow::CFrameWindow()
     ApplyLook(*this);
     setStyleSheet(styleSheet() + QString::fromUtf16(FrameSheet));
 
-    m_list->setHeaderLabels({ QStringLiteral("Device"), QStringLiteral("State") });
-    m_list->setRootIsDecorated(false);
-    m_list->setColumnWidth(0, 70);
     m_list->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(m_list, &QWidget::customContextMenuRequested, this, [this](const QPoint& place) {
         if (m_list->itemAt(place) == nullptr)
@@ -98,7 +99,12 @@ CFrameWindow::CFrameWindow()
     m_log->setMaximumBlockCount(2000);
 
     auto* right = new QSplitter(Qt::Vertical);
-    right->addWidget(m_tabs);
+    auto* hint = new QLabel(QStringLiteral("The Device menu opens the functions of the selected device."));
+    hint->setAlignment(Qt::AlignCenter);
+    SetLookProperty(*hint, "kind", QStringLiteral("soft"));
+    m_pages->addWidget(hint);
+    m_pages->addWidget(m_tabs);
+    right->addWidget(m_pages);
     right->addWidget(m_log);
     right->setSizes({ 640, 110 });
     right->setStretchFactor(0, 1);
@@ -126,6 +132,8 @@ CFrameWindow::~CFrameWindow() = default;
 void CFrameWindow::closeEvent(QCloseEvent* event)
 {
     event->setAccepted(m_devices.empty());
+    if (event->isAccepted())
+        m_pace.stop(); // a project that was about to open
     if (event->isAccepted() || m_isLeaving)
         return;
     m_isLeaving = true;
@@ -179,21 +187,21 @@ void CFrameWindow::Advance()
 
 void CFrameWindow::ShowDevices()
 {
-    while (m_list->topLevelItemCount() > int(m_devices.size()))
-        delete m_list->topLevelItem(m_list->topLevelItemCount() - 1);
+    while (m_list->count() > int(m_devices.size()))
+        delete m_list->takeItem(m_list->count() - 1);
     for (int i = 0; i < int(m_devices.size()); ++i) {
-        if (i == m_list->topLevelItemCount())
-            m_list->addTopLevelItem(new QTreeWidgetItem);
-        m_list->topLevelItem(i)->setText(0, m_devices[std::size_t(i)]->GetName());
-        m_list->topLevelItem(i)->setText(1, m_devices[std::size_t(i)]->GetStateText());
+        if (i == m_list->count())
+            m_list->addItem(QString());
+        const CProjectDevice& device = *m_devices[std::size_t(i)];
+        m_list->item(i)->setText(device.GetName() + QStringLiteral(" - ") + device.GetStateText());
     }
-    if (m_list->currentItem() == nullptr)
-        m_list->setCurrentItem(m_list->topLevelItem(0));
+    if (m_list->currentRow() < 0)
+        m_list->setCurrentRow(0);
 }
 
 CProjectDevice* CFrameWindow::GetCurrentDevice() const
 {
-    const int index = m_list->indexOfTopLevelItem(m_list->currentItem());
+    const int index = m_list->currentRow();
     return index >= 0 && index < int(m_devices.size()) ? m_devices[std::size_t(index)].get() : nullptr;
 }
 
@@ -237,7 +245,7 @@ void CFrameWindow::AddNewDevice()
         ++number;
     AddDevice(makeTag(), ProgId, nullptr);
     m_devices.back()->OpenWhenConnected();
-    m_list->setCurrentItem(m_list->topLevelItem(int(m_devices.size()) - 1));
+    m_list->setCurrentRow(m_list->count() - 1);
 }
 
 bool CFrameWindow::Store(const CProjectDevice& device)
@@ -348,7 +356,7 @@ void CFrameWindow::FillSimulationMenu(QMenu& menu)
     CProjectDevice* device = GetCurrentDevice();
     if (device == nullptr)
         return;
-    menu.addSection(device->GetName());
+    menu.addAction(device->GetName())->setEnabled(false);
     for (const auto& [name, behaviour] : Behaviours) {
         AddChoice(menu, QString::fromLatin1(name), device->GetBehaviour() == behaviour,
             [device, wanted = behaviour] { device->SetBehaviour(wanted); });
@@ -357,7 +365,7 @@ void CFrameWindow::FillSimulationMenu(QMenu& menu)
 
 void CFrameWindow::FillSettingsMenu(QMenu& menu)
 {
-    menu.addSection(QStringLiteral("Language of the DTM"));
+    menu.addAction(QStringLiteral("Language of the DTM"))->setEnabled(false);
     for (const auto& [name, id] : Languages) {
         AddChoice(menu, QString::fromLatin1(name), m_language == id, [this, wanted = id] {
             m_language = wanted;
@@ -365,7 +373,8 @@ void CFrameWindow::FillSettingsMenu(QMenu& menu)
                 device->SetLanguage(wanted);
         });
     }
-    menu.addSection(QStringLiteral("User"));
+    menu.addSeparator();
+    menu.addAction(QStringLiteral("User"))->setEnabled(false);
     for (const auto& [name, level] : UserLevels) {
         AddChoice(menu, QString::fromLatin1(name), m_userLevel == level, [this, wanted = _bstr_t(level)] {
             m_userLevel = wanted;
@@ -388,9 +397,14 @@ void CFrameWindow::Guard(const Body& body)
         reason = QStringLiteral("An unknown failure");
     }
     m_log->appendPlainText(reason);
+    ShowMessage(windowTitle(), reason, QMessageBox::Warning);
+}
+
+void CFrameWindow::ShowMessage(const QString& title, const QString& text, QMessageBox::Icon kind)
+{
     if (m_isLeaving)
         return;
-    auto* box = new QMessageBox(QMessageBox::Warning, windowTitle(), reason, QMessageBox::Ok, this);
+    auto* box = new CMessageBox(this, title, text, kind);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->open();
 }
@@ -408,12 +422,7 @@ void CFrameWindow::Tell(const CProjectDevice& device, const QString& words, bool
 void CFrameWindow::ShowNotice(const CProjectDevice& device, const QString& words)
 {
     Tell(device, words, true);
-    if (m_isLeaving)
-        return;
-    auto* box = new QMessageBox(QMessageBox::Information, device.GetName(), words, QMessageBox::Ok, this);
-    box->setTextFormat(Qt::PlainText);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    box->open();
+    ShowMessage(device.GetName(), words, QMessageBox::Information);
 }
 
 void CFrameWindow::ShowProgress(const CProjectDevice& device, const QString& title, int percent)
@@ -444,12 +453,15 @@ void CFrameWindow::AddPage(const CProjectDevice& device, QWidget& page, const QS
     connect(closeButton, &QToolButton::clicked, this, [this, &page] { CloseTab(m_tabs->indexOf(&page)); });
     m_tabs->tabBar()->setTabButton(index, QTabBar::RightSide, closeButton);
     m_tabs->setCurrentIndex(index);
+    m_pages->setCurrentWidget(m_tabs);
 }
 
 void CFrameWindow::RemovePage(QWidget& page)
 {
     m_tabs->removeTab(m_tabs->indexOf(&page));
     page.setParent(nullptr); // it goes with its user interface
+    if (m_tabs->count() == 0)
+        m_pages->setCurrentIndex(0);
 }
 
 void CFrameWindow::CloseTab(int index)
@@ -461,7 +473,7 @@ void CFrameWindow::CloseTab(int index)
             return;
         }
     }
-    m_tabs->removeTab(index);
+    RemovePage(*page);
     page->deleteLater();
 }
 

@@ -5,6 +5,7 @@
 #include "Frame/Window/ProjectDevice.h"
 
 #include <QMainWindow>
+#include <QMessageBox>
 #include <QTimer>
 
 #include <functional>
@@ -12,10 +13,11 @@
 #include <vector>
 
 class QLabel;
+class QListWidget;
 class QPlainTextEdit;
 class QProgressBar;
+class QStackedWidget;
 class QTabWidget;
-class QTreeWidget;
 
 // The window of the frame application: the devices of the project, the user interfaces of their DTMs in tabs, and what
 // the DTMs say.
@@ -57,6 +59,8 @@ private:
     void AddChoice(QMenu& menu, const QString& text, bool isChosen, Body body);
     // Tells the user of a failure.
     void Guard(const Body& body);
+    // Returns at once.
+    void ShowMessage(const QString& title, const QString& text, QMessageBox::Icon kind);
 
     void LoadProject(const _bstr_t& path);
     void AddDevice(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet);
@@ -80,7 +84,8 @@ private:
     bool m_isAdvancing = false;
     bool m_isLeaving = false;
 
-    QTreeWidget* m_list = nullptr;
+    QListWidget* m_list = nullptr;
+    QStackedWidget* m_pages = nullptr; // a hint until there are tabs
     QTabWidget* m_tabs = nullptr;
     QPlainTextEdit* m_log = nullptr;
     QLabel* m_progressTitle = nullptr;

@@ -275,14 +275,19 @@ bool CProjectDevice::OpenRequested(const _bstr_t& functionCall)
     return false;
 }
 
-bool CProjectDevice::OpenControl(const _bstr_t& functionCall, const _bstr_t& functionId, const QString& label)
+bool CProjectDevice::FindControl(const _bstr_t& functionCall, CLSID& classId) const
 {
     const _bstr_t progId = ReadText([&](BSTR* name) {
         return m_dtm->As<IDtmActiveXInformation>()->GetActiveXProgId(functionCall.GetBSTR(), name);
     });
+    return SUCCEEDED(CLSIDFromProgID(progId.c_str(), &classId));
+}
+
+bool CProjectDevice::OpenControl(const _bstr_t& functionCall, const _bstr_t& functionId, const QString& label)
+{
     CLSID classId;
     ComPtr<IDtmActiveXControl> control;
-    if (FAILED(CLSIDFromProgID(progId.c_str(), &classId)) || FAILED(CreateComponent(classId, control))) {
+    if (!FindControl(functionCall, classId) || FAILED(CreateComponent(classId, control))) {
         m_desk.ShowNotice(*this, label + QStringLiteral(": this user interface isn't installed yet."));
         return false;
     }
@@ -345,7 +350,8 @@ void CProjectDevice::OpenWaitingFunctions()
     for (const SDtmFunction& function : GetFunctions()) {
         const bool isWanted = std::ranges::count(ids, function.id) > 0
             || (function.isForConnectedDevice && std::ranges::count(ids, _bstr_t()) > 0);
-        if (isWanted && function.isEnabled)
+        CLSID unused;
+        if (isWanted && function.isEnabled && FindControl(MakeFunctionCall(function.id), unused))
             Run(function);
     }
 }

@@ -81,6 +81,8 @@ private:
     void GiveUp();
 
     _bstr_t MakeInvokeId();
+    // False when the user interface of a function isn't installed.
+    bool FindControl(const _bstr_t& functionCall, CLSID& classId) const;
     bool OpenControl(const _bstr_t& functionCall, const _bstr_t& functionId, const QString& label);
     bool OpenRequested(const _bstr_t& functionCall);
     bool CloseControl(const _bstr_t& invokeId);

@@ -1,9 +1,10 @@
 #include "Frame/Window/UserMessage.h"
 
+#include "Frame/Window/MessageBox.h"
 #include "Platform/Xml/Dom.h"
 #include "UIFramework/Control/Texts.h"
 
-#include <QMessageBox>
+#include <algorithm>
 
 namespace {
 
@@ -64,15 +65,9 @@ CUserMessage::CUserMessage(const _bstr_t& document)
 
 _bstr_t CUserMessage::Show(QWidget* parent, const QString& sender) const
 {
-    QMessageBox box(parent);
-    box.setTextFormat(Qt::PlainText);
-    box.setWindowTitle(m_title.isEmpty() ? sender : sender + QStringLiteral(": ") + m_title);
-    box.setText(m_text);
-    box.setStandardButtons(QMessageBox::Ok);
-    for (const auto& [name, icon] : Icons) {
-        if (m_type == name)
-            box.setIcon(icon);
-    }
+    const auto* kind = std::ranges::find_if(Icons, [this](const auto& each) { return m_type == each.name; });
+    CMessageBox box(parent, m_title.isEmpty() ? sender : sender + QStringLiteral(": ") + m_title, m_text,
+        kind != std::end(Icons) ? kind->icon : QMessageBox::Information);
     for (const auto& [name, buttons] : ButtonSets) {
         if (m_buttons == name)
             box.setStandardButtons(buttons);

@@ -4,6 +4,7 @@
 #include "Tests/UIFramework/Picture.h"
 #include "UIFramework/Control/FdtActiveXImpl.h"
 
+#include <QListWidget>
 #include <QMenuBar>
 #include <QMessageBox>
 #include <QPushButton>
@@ -11,7 +12,6 @@
 #include <QTabWidget>
 #include <QTest>
 #include <QToolButton>
-#include <QTreeWidget>
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
@@ -180,7 +180,7 @@ TEST_F(FrameWindow, KeepsItsDevicesInTheProject)
     EXPECT_EQ(2, GetTabs().count());
     Close();
     Open();
-    EXPECT_EQ(2, window->findChild<QTreeWidget*>()->topLevelItemCount());
+    EXPECT_EQ(2, window->findChild<QListWidget*>()->count());
     Close();
 }
 
@@ -210,6 +210,8 @@ TEST_F(FrameWindow, ClosesAtAnyMoment)
         { "in a transfer", [&] { Choose("Device", "Read the data set from the device"); } },
         { "with a silent device",
             [&] {
+                Choose("Device", "Identify");
+                AnswerDialog();
                 Choose("Simulation", "The device is silent");
                 Choose("Device", "Read the data set from the device");
                 QTest::qWait(100);
