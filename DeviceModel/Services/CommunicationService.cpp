@@ -4,6 +4,7 @@
 #include "DTM/Foundation/AutoFlag.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Interfaces/DtmInterfaces.h"
@@ -181,6 +182,8 @@ void CCommunicationService::ReportFailure(
         : FormatText(GetLanguageText(u"COMMUNICATION_SERVICE_PARAM_NOT_EXIST"), parameterId);
     LogError(logText, message);
     m_notification.SignalError(message);
+    if (m_controls != nullptr && messageKey == WriteFailedKey)
+        m_controls->BroadcastNotification(ControlUpdate::ParameterWriteFailed, CConversions::ToString(parameterId));
 }
 
 template <class Body>

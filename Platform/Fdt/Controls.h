@@ -13,6 +13,7 @@ enum : LONG {
     ExplorerCalled = 3, // the second text of the call
     // Of a parameter: its identifier.
     ParameterReceived = 100, // from the device
+    ParameterWriteFailed = 105, // the device has not taken what a user entered
     ParameterAttributeChanged = 110,
     ParameterUpdatersRan = 130, // after its value was set
     // While the online values are brought in line with the device.

@@ -5,6 +5,7 @@
 #include "UIFramework/Areas/NavigationArea.h"
 #include "UIFramework/Areas/StatusArea.h"
 #include "UIFramework/Areas/ToolbarArea.h"
+#include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/Look.h"
 
 #include <QKeyEvent>
@@ -17,6 +18,7 @@
 CControlWindow::CControlWindow(IUIController& controller)
     : identificationArea(new CIdentificationArea(this, controller))
     , toolbarArea(new CToolbarArea(this, controller))
+    , notice(new CLabel(this))
     , splitter(new QSplitter(this))
     , navigationArea(new CNavigationArea(splitter, controller))
     , pages(new QStackedWidget(splitter))
@@ -30,6 +32,8 @@ CControlWindow::CControlWindow(IUIController& controller)
     splitter->setHandleWidth(1);
     splitter->setChildrenCollapsible(false);
     splitter->setOpaqueResize(false);
+    notice->setProperty("kind", "notice");
+    notice->hide();
     auto* empty = new QWidget;
     empty->setProperty("kind", "page");
     empty->setAttribute(Qt::WA_StyledBackground);
@@ -40,6 +44,7 @@ CControlWindow::CControlWindow(IUIController& controller)
     column->setSpacing(1);
     column->addWidget(identificationArea);
     column->addWidget(toolbarArea);
+    column->addWidget(notice);
     column->addWidget(splitter, 1);
     column->addWidget(actionArea);
     column->addWidget(statusArea);

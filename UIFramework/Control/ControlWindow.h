@@ -7,6 +7,7 @@
 
 class CActionArea;
 class CIdentificationArea;
+class CLabel;
 class CNavigationArea;
 class CStatusArea;
 class CToolbarArea;
@@ -21,6 +22,7 @@ public:
 
     CIdentificationArea* const identificationArea;
     CToolbarArea* const toolbarArea;
+    CLabel* const notice; // hidden without a text
     QSplitter* const splitter;
     CNavigationArea* const navigationArea; // the splitter's left
     QStackedWidget* const pages; // its right

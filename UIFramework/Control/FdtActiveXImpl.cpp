@@ -61,7 +61,7 @@ void CFdtActiveXImpl::ConnectModel(const ComPtr<IUnknown>& dtm, const _bstr_t& f
     }
     m_controller.PlaceSplitter();
     CNavigationArea& navigation = *m_window->navigationArea;
-    if (auto* root = navigation.GetRootItem())
+    if (auto* root = navigation.GetRootItem(); root != nullptr && navigation.GetSelectedItem() == nullptr)
         navigation.SelectItem(root);
     navigation.FocusTree();
 }

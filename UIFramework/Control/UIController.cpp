@@ -10,6 +10,7 @@
 #include "UIFramework/Control/GlobalUtilities.h"
 #include "UIFramework/Layouts/LayoutDescriptionReader.h"
 #include "UIFramework/Pages/ApplicationViewBase.h"
+#include "UIFramework/Widgets/Label.h"
 
 #include <QSplitter>
 #include <QStackedWidget>
@@ -165,6 +166,14 @@ void CUIController::HideNavigationArea(bool hide)
 bool CUIController::IsNavigationAreaHidden() const
 {
     return m_window == nullptr || m_window->navigationArea->isHidden();
+}
+
+void CUIController::ShowNotice(const QString& text)
+{
+    if (m_window == nullptr)
+        return;
+    m_window->notice->setText(text);
+    m_window->notice->setVisible(!text.isEmpty());
 }
 
 void CUIController::PlaceSplitter()

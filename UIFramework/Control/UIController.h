@@ -55,6 +55,7 @@ public:
     void HideToolbar(bool hide) override;
     void HideNavigationArea(bool hide) override;
     bool IsNavigationAreaHidden() const override;
+    void ShowNotice(const QString& text) override;
     void SetSplitterPosition(std::int32_t pixels) override { m_splitterPosition = pixels; }
     void SetSplitterProportion(double proportion) override { m_splitterProportion = proportion; }
 

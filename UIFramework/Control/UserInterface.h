@@ -74,6 +74,8 @@ public:
     virtual void HideToolbar(bool hide) = 0;
     virtual void HideNavigationArea(bool hide) = 0;
     virtual bool IsNavigationAreaHidden() const = 0;
+    // A line above all pages, for what concerns each of them. Empty: none.
+    virtual void ShowNotice(const QString& text) = 0;
     // How wide the navigation tree starts: in pixels, or as a part of the width, which goes first unless it is 0.
     virtual void SetSplitterPosition(std::int32_t pixels) = 0;
     virtual void SetSplitterProportion(double proportion) = 0;

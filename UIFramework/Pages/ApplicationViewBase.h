@@ -33,10 +33,13 @@ public:
     virtual void OnRead() { }
     virtual void OnDefault() { }
     virtual void OnApply() { }
+    // The DTM speaks another language now.
+    virtual void ApplyTexts() { }
 
     // Takes a field that a layout describes, unless there is one with its id: then it answers false and the caller
     // keeps it.
     bool AddControl(std::unique_ptr<IFdtControl>&& control);
+    bool HasControls() const { return !m_controls.empty(); }
     // Each field gets the element with its tag; what fails in one is logged and stays there.
     void UpdateControlData(const _bstr_t& document);
     virtual void RefreshControls();

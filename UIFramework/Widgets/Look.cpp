@@ -22,6 +22,7 @@ QLabel[kind="name"] { font: bold 13px "Liberation Sans"; }
 QLabel[kind="chip"] { background: #EDF0F3; border-radius: 2px; padding: 0 4px; }
 QLabel[kind="chipStrong"] { background: #EDF0F3; border-radius: 2px; font-weight: bold; }
 QLabel[kind="chipWarning"] { background: #FDEFD0; border-radius: 2px; color: #9C4508; font-weight: bold; }
+QLabel[kind="notice"] { background: #FDEFD0; color: #9C4508; padding: 5px 10px; }
 QLabel[kind="chipAlarm"] { background: #C0271D; border-radius: 2px; color: white; font-weight: bold; }
 QLabel:disabled { color: #7C8A97; }
 

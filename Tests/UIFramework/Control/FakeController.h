@@ -75,6 +75,7 @@ public:
     void HideToolbar(bool) override { }
     void HideNavigationArea(bool hide) override { m_isNavigationHidden = hide; }
     bool IsNavigationAreaHidden() const override { return m_isNavigationHidden; }
+    void ShowNotice(const QString&) override { }
     void SetSplitterPosition(std::int32_t) override { }
     void SetSplitterProportion(double) override { }
 

@@ -1,0 +1,226 @@
+#include "OnlineParameterization/ConsistencyUploaderProxy.h"
+
+#include "DTM/Foundation/Text/Conversions.h"
+#include "OnlineParameterization/ConsistencyView.h"
+#include "Platform/Com/ComError.h"
+#include "Platform/Text/Variant.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr LONG Online = 2; // the data source
+
+enum ERequest : LONG { ForgetReads = 0, CancelConsistencyUpload = 1, CancelReads = 6, LogEvent = 11 };
+
+constexpr std::int32_t LayoutChanged = 120;
+constexpr auto LongestSilence = std::chrono::seconds(30); // of the DTM
+
+}
+
+void CConsistencyUploaderProxy::Begin()
+{
+    // Both are asked: the question forgets that another device was refused.
+    const bool needsCheck = IsNeeded(u"IsIdentityCheckNeeded");
+    const bool needsUpload = IsNeeded(u"IsConsistencyUploadNeeded");
+    if (!needsCheck && !needsUpload)
+        return Finish();
+    ShowPage();
+    m_state = EState::PageShown;
+    if (!m_hasCommunication)
+        return Fail("ONLINE_NOT_CONNECTED", "ONLINE_NOT_CONNECTED_ADVICE");
+    Show("ONLINE_CONSISTENCY_LOADING", 0);
+    WaitForDtm();
+    Manage(ForgetReads, {});
+}
+
+void CConsistencyUploaderProxy::Stop()
+{
+    StopWaiting();
+    if (m_state == EState::PageShown || m_state == EState::InProgress)
+        Manage(CancelConsistencyUpload, u"CancelConsistencyUpload");
+    m_state = EState::Idle;
+}
+
+void CConsistencyUploaderProxy::OnStateChanged(const _bstr_t& state)
+{
+    const bool hadCommunication = m_hasCommunication;
+    m_isConnected = state == u"Online";
+    m_hasCommunication
+        = m_isConnected || state == u"CommunicationSet" || state == u"GoingOnline" || state == u"GoingOffline";
+    // The user need not ask for what he has just seen to.
+    if (m_hasCommunication && !hadCommunication && m_state == EState::Failed)
+        Begin();
+}
+
+bool CConsistencyUploaderProxy::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
+{
+    switch (kind) {
+    case ControlUpdate::IdentityCheckStarted:
+        ShowPage();
+        m_state = EState::InProgress;
+        Show("ONLINE_CHECKING_IDENTITY_START", 0);
+        return true;
+    case ControlUpdate::IdentityCheckEnded:
+        OnIdentityChecked(data != u"2");
+        return true;
+    case ControlUpdate::ConsistencyStarted:
+        ShowPage();
+        if (m_state != EState::Canceling)
+            m_state = EState::InProgress;
+        Show("ONLINE_CONSISTENCY_START", 0);
+        return true;
+    case ControlUpdate::ConsistencyProgress:
+        if (m_state == EState::InProgress)
+            Show("ONLINE_CONSISTENCY_INPROGRESS", std::min(int(CConversions::ToUInt(data, 10)), 100));
+        return true;
+    case ControlUpdate::ConsistencyEnded:
+        OnUploadEnded(data);
+        return true;
+    case LayoutChanged:
+        return m_state != EState::Idle;
+    default:
+        return false;
+    }
+}
+
+void CConsistencyUploaderProxy::OnIdentityChecked(bool isRightDevice)
+{
+    if (!isRightDevice && m_isConnected)
+        return Fail("ONLINE_WRONG_DEVICE", "ONLINE_WRONG_DEVICE_ADVICE");
+    if (!isRightDevice)
+        return Fail("ONLINE_NO_ANSWER", "ONLINE_NO_ANSWER_ADVICE");
+    Show("ONLINE_CHECKING_IDENTITY_END", 100);
+    if (!IsNeeded(u"IsConsistencyUploadNeeded"))
+        Finish();
+}
+
+void CConsistencyUploaderProxy::OnUploadEnded(const _bstr_t& outcome)
+{
+    if (outcome == u"success") {
+        Show("ONLINE_CONSISTENCY_SUCCESS", 100);
+        return Finish();
+    }
+    if (outcome == u"canceled")
+        return Fail("ONLINE_CONSISTENCY_CANCELED", "ONLINE_CONSISTENCY_CANCELED_ADVICE");
+    Fail("ONLINE_CONSISTENCY_FAILURE", "ONLINE_CONSISTENCY_FAILURE_ADVICE");
+    const _bstr_t title = ToBstr(GetText("ONLINEUI_MSGBOX_TITLE"));
+    const _bstr_t message = ToBstr(GetText("ERROR_CREATING_ONLINE_CONSISTENCY"));
+    if (const ComPtr<IUserInteraction> user = m_access)
+        CheckResult(user->ShowMessage(0, title.GetBSTR(), message.GetBSTR()));
+    Manage(LogEvent, message);
+}
+
+void CConsistencyUploaderProxy::ShowPage()
+{
+    StopWaiting();
+    const bool wasIdle = m_state == EState::Idle;
+    if (wasIdle && m_controller.GetActiveViewId() != CConsistencyView::Id && m_controller.GetActiveViewId() >= 0)
+        m_previousView = m_controller.GetActiveViewId();
+    if (m_state == EState::Idle || m_state == EState::Failed) {
+        m_face.ShowNavigation(false);
+        m_buttonKey = "ONLINE_CANCEL";
+        GetPage().onButton = [this] { OnButton(); };
+    }
+    if (m_controller.GetActiveViewId() != CConsistencyView::Id)
+        m_controller.ActivateView(CConsistencyView::Id);
+}
+
+void CConsistencyUploaderProxy::RestoreNavigation()
+{
+    StopWaiting();
+    m_face.BuildNavigationLayout();
+    m_face.ShowNavigation(true);
+}
+
+void CConsistencyUploaderProxy::Finish()
+{
+    RestoreNavigation();
+    m_state = EState::Idle;
+    m_onReady();
+    m_face.ShowView(m_previousView);
+}
+
+// Any other page that the user opens has the DTM try again.
+void CConsistencyUploaderProxy::Fail(const char* textKey, const char* adviceKey)
+{
+    ShowPage();
+    RestoreNavigation();
+    m_state = EState::Failed;
+    m_textKey = textKey;
+    m_adviceKey = adviceKey;
+    m_buttonKey = "ONLINE_TRY_AGAIN";
+    ApplyTexts();
+}
+
+void CConsistencyUploaderProxy::ApplyTexts()
+{
+    if (m_state == EState::Idle)
+        return;
+    CConsistencyView& page = GetPage();
+    page.SetText(GetText(m_textKey));
+    if (m_adviceKey != nullptr)
+        page.ShowAdvice(GetText(m_adviceKey));
+    page.SetButton(GetText(m_buttonKey), m_state != EState::Canceling);
+}
+
+void CConsistencyUploaderProxy::OnButton()
+{
+    if (m_state == EState::Failed)
+        Begin();
+    else
+        Cancel();
+}
+
+void CConsistencyUploaderProxy::Cancel()
+{
+    m_state = EState::Canceling;
+    ApplyTexts();
+    WaitForDtm();
+    Manage(CancelReads, {}); // each of them would begin anew
+    Manage(CancelConsistencyUpload, u"CancelConsistencyUpload");
+}
+
+void CConsistencyUploaderProxy::WaitForDtm()
+{
+    StopWaiting();
+    m_timeout = m_controller.GetClock().Start(
+        LongestSilence, [this] { Fail("ONLINE_NO_ANSWER", "ONLINE_NO_ANSWER_ADVICE"); });
+}
+
+void CConsistencyUploaderProxy::StopWaiting() { m_controller.GetClock().Stop(std::exchange(m_timeout, 0)); }
+
+// An empty answer counts as yes.
+bool CConsistencyUploaderProxy::IsNeeded(const _bstr_t& item) const
+{
+    _variant_t answer;
+    CheckResult(m_dtm->GetItem(item.GetBSTR(), &answer));
+    const _bstr_t text = answer.ToText();
+    return text.empty() || CConversions::ToBool(text);
+}
+
+void CConsistencyUploaderProxy::Manage(LONG request, const _bstr_t& data) const
+{
+    VARIANT_BOOL unused = VARIANT_FALSE;
+    CheckResult(m_access->ManageEditSession(Online, request, data.GetBSTR(), &unused));
+}
+
+void CConsistencyUploaderProxy::Show(const char* textKey, int percent)
+{
+    if (textKey != m_textKey) {
+        m_textKey = textKey;
+        m_adviceKey = nullptr;
+        ApplyTexts();
+    }
+    GetPage().SetProgress(percent);
+}
+
+QString CConsistencyUploaderProxy::GetText(const char* key) const
+{
+    return m_controller.GetTextResource().GetText(QString::fromLatin1(key));
+}
+
+CConsistencyView& CConsistencyUploaderProxy::GetPage() const
+{
+    return dynamic_cast<CConsistencyView&>(*m_controller.GetView(CConsistencyView::Id));
+}

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "OnlineParameterization/ControlFace.h"
+#include "OnlineParameterization/DeviceAccess.h"
+
+#include <functional>
+
+class CConsistencyView;
+
+// Shows what the DTM does before the device is used: it makes sure of the device and brings the online data set in line
+// with it. Meanwhile one page has the whole control; afterwards the user is where he was before. What keeps the device
+// from being used is told on that page.
+class CConsistencyUploaderProxy {
+public:
+    CConsistencyUploaderProxy(IUIController& controller, CControlFace& face, const ComPtr<IParameterAccess>& access,
+        std::function<void()> onReady)
+        : m_controller(controller)
+        , m_face(face)
+        , m_access(access)
+        , m_dtm(access)
+        , m_onReady(std::move(onReady))
+    {
+    }
+    ~CConsistencyUploaderProxy() { StopWaiting(); }
+    CConsistencyUploaderProxy(const CConsistencyUploaderProxy&) = delete;
+    CConsistencyUploaderProxy& operator=(const CConsistencyUploaderProxy&) = delete;
+
+    // Has the DTM do it, unless nothing is to do.
+    void Begin();
+    // For a control that closes.
+    void Stop();
+    bool IsIdle() const { return m_state == EState::Idle; }
+    void ApplyTexts(); // in the language of now
+    // The state of the DTM, such as "Online".
+    void OnStateChanged(const _bstr_t& state);
+    // True: nobody else needs the notification.
+    bool OnUpdateUI(std::int32_t kind, const _bstr_t& data);
+
+private:
+    enum class EState {
+        Idle,
+        PageShown, // the DTM has not begun, or goes on soon
+        InProgress,
+        Canceling,
+        Failed // the page tells why
+    };
+
+    void ShowPage();
+    void RestoreNavigation();
+    void Finish();
+    void Fail(const char* textKey, const char* adviceKey);
+    void OnIdentityChecked(bool isRightDevice);
+    void OnUploadEnded(const _bstr_t& outcome);
+    void OnButton();
+    void Cancel();
+    void WaitForDtm();
+    void StopWaiting();
+    bool IsNeeded(const _bstr_t& item) const;
+    void Manage(LONG request, const _bstr_t& data) const;
+    void Show(const char* textKey, int percent);
+    QString GetText(const char* key) const;
+    CConsistencyView& GetPage() const;
+
+    IUIController& m_controller;
+    CControlFace& m_face;
+    const ComPtr<IParameterAccess> m_access;
+    const ComPtr<IDTMBaseServices> m_dtm;
+    const std::function<void()> m_onReady;
+    EState m_state = EState::Idle;
+    std::int32_t m_previousView = CControlFace::StartView;
+    bool m_isConnected = false; // to the device
+    bool m_hasCommunication = false;
+    CClock::TimerId m_timeout = 0;
+    // What the page shows.
+    const char* m_textKey = nullptr;
+    const char* m_adviceKey = nullptr;
+    const char* m_buttonKey = nullptr;
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <QString>
+
+#include <cstddef>
+#include <cstdint>
+
+// What the pages of one control know of its device together, so that it outlives each of them. The edit model owns it;
+// on the window thread.
+struct CDeviceUIState {
+    std::int32_t m_alarmIndication = 0; // how many alarms are active
+    QString m_alarmText; // of the latest alarm
+    bool m_headerIndicatorShown = false; // the device is in failure mode
+    QString m_serviceText = QStringLiteral("SRV"); // or "OOS"
+    QString m_modeText; // "AUTO", "DTM" or "LO"
+    bool m_inService = true;
+    bool m_soundOn = false; // the user wants to hear of alarms
+    bool m_showModePrompt = true; // pages offer to change the service state
+
+    bool m_pressureSensorsFitted = false;
+    bool m_doubleActing = false;
+    bool m_springReturn = false;
+    bool m_valveTypeZero = false;
+
+    // Kept by CDeviceCommand, for the last command that was sent.
+    std::uint32_t m_lastCommand = 0;
+    std::uint32_t m_commandState = 0;
+    std::uint32_t m_commandResult = 0;
+    float m_resultFrameNumber = 0; // of the test results that are being fetched
+
+    // Units by their number; the texts are in the language of the DTM.
+    std::int32_t m_pressureUnitCode = 0;
+    QString m_pressureUnitText = QStringLiteral("bar");
+    std::int32_t m_temperatureUnitCode = 0;
+    QString m_temperatureUnitText;
+    std::int32_t m_travelUnitCode = 0;
+    QString m_travelUnit;
+    double m_travelFullScale = 0; // of the dashboard's travel bars, in the travel unit
+    double m_travelSpan = 0; // the stroke length
+    std::int32_t m_travelSpanUnitCode = 0;
+    QString m_travelSpanUnit;
+
+    // Empty for a number without a name, whatever the device says.
+    static QString GetCalibrationText(std::size_t step);
+    static QString GetCommandResultText(std::size_t result);
+    static QString GetCommandStateText(std::size_t state);
+    static QString GetPrivateDialogsMessage();
+};

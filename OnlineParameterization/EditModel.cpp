@@ -1,0 +1,403 @@
+#include "OnlineParameterization/EditModel.h"
+
+#include "DTM/Foundation/Text/Conversions.h"
+#include "OnlineParameterization/ConsistencyView.h"
+#include "Platform/Com/ComError.h"
+#include "Platform/Text/Variant.h"
+#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Control/GlobalUtilities.h"
+#include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
+
+#include <QTimer>
+#include <QWidget>
+
+#include <algorithm>
+
+namespace {
+
+constexpr LONG Online = 2; // the data source
+constexpr LONG EndEdit = 13; // of a parameter
+
+constexpr std::int32_t LayoutChanged = 120;
+
+// What the pages need to know of the device before they open.
+enum EOption : std::uint32_t {
+    ValveType = 79,
+    TravelLimitUpperValue = 80,
+    ActuatorFunction = 103,
+    PressureBoard = 205,
+    StrokeLengthValue = 216,
+    StrokeLengthUnit = 217,
+    TemperatureUnit = 251,
+    PressureUnit = 255,
+    DeviationUnit = 257
+};
+constexpr EOption Options[] = { PressureBoard, PressureUnit, TemperatureUnit, ValveType, ActuatorFunction,
+    StrokeLengthValue, StrokeLengthUnit, DeviationUnit, TravelLimitUpperValue };
+
+constexpr std::size_t LongestActivations = 19;
+constexpr std::size_t KeptActivations = 5;
+
+}
+
+CEditModel::SParts::SParts(CEditModel& model, const ComPtr<IParameterAccess>& access)
+    : session(access, model.GetController())
+    , face(model.GetController(), model.GetDtm())
+    , methods(model.GetController(), face, access)
+    , consistency(model.GetController(), face, access, [&model] { model.RequestOptions(); })
+    , viewData(model.GetController(), access, methods)
+{
+}
+
+void CEditModel::Start()
+{
+    IUIController& controller = GetController();
+    const ComPtr<IParameterAccess> access = GetDtm();
+    if (!access)
+        throw _com_error(E_NOINTERFACE); // no DTM of a device
+    m_parts.emplace(*this, access);
+    INavigationArea& navigation = *controller.GetNavigationArea();
+    navigation.ResetStateIcons();
+    navigation.SetMode(INavigationArea::EMode::OfPages);
+    controller.SetSplitterProportion(0.25);
+    controller.RegisterView(std::make_unique<CConsistencyView>(controller));
+
+    _bstr_t information;
+    CheckResult(GetDtm()->GetDTMInfo(information.GetAddress()));
+    ReadInformation(information);
+    m_parts->face.BuildNavigationLayout();
+    m_parts->consistency.Begin();
+}
+
+void CEditModel::Stop()
+{
+    if (!m_parts)
+        return;
+    m_parts->viewData.StopTimer();
+    m_parts->session.command.Stop();
+    if (m_parts->methods.IsMethodRunning())
+        m_parts->methods.CancelMethod();
+    VARIANT_BOOL unused = VARIANT_FALSE;
+    m_parts->session.device.GetInterface()->CancelParameterReads(GetProgId().GetBSTR(), VARIANT_FALSE, &unused);
+    m_parts->consistency.Stop();
+    CEditModelBase::Stop();
+}
+
+CApplicationViewBase* CEditModel::GetShownView() const
+{
+    return GetController().GetView(GetController().GetActiveViewId());
+}
+
+// Notifications
+
+void CEditModel::UpdateUI(std::int32_t kind, const _bstr_t& data)
+{
+    if (!m_parts)
+        return;
+    m_parts->session.command.OnUpdateUI(kind, data);
+    if (m_parts->consistency.OnUpdateUI(kind, data) || m_parts->methods.OnUpdateUI(kind, data))
+        return;
+    switch (kind) {
+    case ControlUpdate::StatusChanged:
+        ReadInformation(data);
+        break;
+    case ControlUpdate::ParameterReceived:
+        StoreOption(CConversions::ToUInt(data, 10));
+        [[fallthrough]];
+    case ControlUpdate::ParameterAttributeChanged:
+        m_parts->viewData.OnParameterChanged(data);
+        break;
+    case LayoutChanged:
+        RebuildShownView();
+        break;
+    case ControlUpdate::DownloadEnded:
+    case ControlUpdate::UploadEnded:
+        m_parts->viewData.RefreshView();
+        break;
+    default:
+        break;
+    }
+}
+
+void CEditModel::ReadInformation(const _bstr_t& information)
+{
+    const IXMLDOMDocument2Ptr document = CGlobalUtilities::CreateDocumentFromText(information);
+    if (!document)
+        return;
+    if (const _bstr_t state = CGlobalUtilities::GetNodeText(document, u"//@state"); !state.empty())
+        SetState(state);
+    if (CGlobalUtilities::GetNodeText(document, u"/DTMInfo/@languageChanged") == u"1")
+        ChangeLanguage();
+    ShowNotice();
+}
+
+void CEditModel::SetState(const _bstr_t& state)
+{
+    m_isOnline = state == u"Online";
+    if (auto* view = GetShownView())
+        view->RefreshControls();
+    m_parts->consistency.OnStateChanged(state);
+}
+
+void CEditModel::ChangeLanguage()
+{
+    m_parts->face.BuildNavigationLayout();
+    m_parts->consistency.ApplyTexts();
+    for (const std::int32_t viewId : std::deque(m_activations)) {
+        if (auto* view = GetController().GetView(viewId))
+            view->ApplyTexts();
+    }
+}
+
+// Why nothing can be changed.
+void CEditModel::ShowNotice() const
+{
+    const QString userLevel = GetController().GetUserLevel();
+    const char* key = nullptr;
+    if (m_parts->methods.IsMethodRunning())
+        return; // it has the user level for itself
+    if (userLevel.isEmpty() || userLevel == QStringLiteral("observer"))
+        key = "ONLINE_NOTICE_OBSERVER";
+    else if (!GetController().IsDataSetLocked())
+        key = "ONLINE_NOTICE_LOCKED";
+    else if (!m_isOnline && m_parts->consistency.IsIdle())
+        key = "ONLINE_NOTICE_OFFLINE";
+    GetController().ShowNotice(key != nullptr ? GetDTMText(QString::fromLatin1(key)) : QString());
+}
+
+// What the pages share of the device
+
+void CEditModel::RequestOptions() const
+{
+    for (const EOption option : Options)
+        m_parts->session.device.RequestRead(option);
+}
+
+void CEditModel::StoreOption(std::uint32_t parameterId)
+{
+    if (std::ranges::find(Options, parameterId) == std::end(Options))
+        return;
+    const CDeviceAccess& device = m_parts->session.device;
+    CDeviceUIState& state = m_parts->session.state;
+    const auto store = [&](std::int32_t& code, QString& text) {
+        const auto& unit = device.Describe<CEnumParameterDescriptor>(parameterId);
+        code = unit.GetValue().toInt();
+        text = unit.GetCaption(std::uint32_t(code));
+    };
+    switch (parameterId) {
+    case PressureBoard:
+        state.m_pressureSensorsFitted = device.GetValue(parameterId).toInt() != 0;
+        break;
+    case ValveType:
+        state.m_valveTypeZero = device.GetValue(parameterId).toInt() == 0;
+        break;
+    case ActuatorFunction:
+        state.m_doubleActing = device.GetValue(parameterId).toInt() == 0;
+        state.m_springReturn = !state.m_doubleActing;
+        break;
+    case StrokeLengthValue:
+        state.m_travelSpan = device.GetValue(parameterId).toDouble();
+        break;
+    case StrokeLengthUnit:
+        store(state.m_travelSpanUnitCode, state.m_travelSpanUnit);
+        break;
+    case TemperatureUnit:
+        store(state.m_temperatureUnitCode, state.m_temperatureUnitText);
+        break;
+    case PressureUnit:
+        store(state.m_pressureUnitCode, state.m_pressureUnitText);
+        break;
+    case DeviationUnit:
+        store(state.m_travelUnitCode, state.m_travelUnit);
+        break;
+    default:
+        break;
+    }
+}
+
+// Pages
+
+bool CEditModel::OnViewRequestEvent(CViewRequestEvent& event)
+{
+    if (auto page = MakePage(event.viewId, m_parts->session.context))
+        return GetController().RegisterView(std::move(page));
+    _bstr_t layout;
+    CheckResult(m_parts->session.device.GetInterface()->GetLayoutDescriptionById(
+        GetProgId().GetBSTR(), Online, event.viewId, layout.GetAddress()));
+    GetController().ParseLayoutDescription(layout);
+    return GetController().GetView(event.viewId) != nullptr;
+}
+
+bool CEditModel::OnViewActivatedEvent(CViewActivatedEvent& event)
+{
+    m_activations.push_front(event.viewId);
+    TrimViewCache();
+    VARIANT_BOOL unused = VARIANT_FALSE;
+    CheckResult(
+        m_parts->session.device.GetInterface()->CancelParameterReads(GetProgId().GetBSTR(), VARIANT_FALSE, &unused));
+    if (auto* view = GetShownView())
+        view->RefreshControls();
+    if (!m_parts->methods.IsMethodRunning())
+        m_parts->viewData.RefreshView();
+    return true;
+}
+
+void CEditModel::TrimViewCache()
+{
+    if (m_activations.size() <= LongestActivations)
+        return;
+    const std::deque<std::int32_t> old(m_activations.begin() + KeptActivations, m_activations.end());
+    m_activations.resize(KeptActivations);
+    for (const std::int32_t viewId : old) {
+        // The device may have to be checked again at any time.
+        if (viewId != CConsistencyView::Id && std::ranges::find(m_activations, viewId) == m_activations.end())
+            GetController().RemoveView(viewId);
+    }
+}
+
+void CEditModel::RebuildShownView()
+{
+    const std::int32_t viewId = GetController().GetActiveViewId();
+    GetController().RemoveView(viewId);
+    GetController().ActivateView(viewId);
+}
+
+void CEditModel::OnViewStateChanged(std::int32_t)
+{
+    const auto* view = GetShownView();
+    if (m_parts && view != nullptr)
+        m_parts->methods.EnableOk(view->GetState() != std::int32_t(EDataState::Error));
+}
+
+// What the user does
+
+bool CEditModel::HandleEvent(CUIEventBase& event)
+{
+    return m_parts && (m_parts->methods.HandleEvent(event) || CEditModelBase::HandleEvent(event));
+}
+
+bool CEditModel::OnActionEvent(CActionEvent& event)
+{
+    auto* view = GetShownView();
+    switch (event.actionId) {
+    case CControlFace::Read:
+        view->OnRead();
+        return true;
+    case CControlFace::Default:
+        view->OnDefault();
+        return true;
+    case CControlFace::Apply:
+        view->OnApply();
+        return true;
+    case CControlFace::Close:
+        RequestClose();
+        return true;
+    case CControlFace::ToggleTree:
+        m_parts->face.ToggleNavigationArea();
+        return true;
+    case CControlFace::Print:
+        // The frame may want to print at once, and this event has to end first.
+        QTimer::singleShot(0, GetController().GetFrameWindow(), [this] { RunHandler([this] { RequestPrint(); }); });
+        return true;
+    case CControlFace::Help:
+        ShowHelp(GetController().GetActiveViewId());
+        return true;
+    default:
+        return !event.tag.isEmpty() && m_parts->methods.StartMethod(event.tag);
+    }
+}
+
+void CEditModel::RequestClose()
+{
+    IActionArea& actions = *GetController().GetActionArea();
+    actions.EnableButton(CControlFace::Close, false);
+    if (m_parts->methods.IsMethodRunning()) {
+        constexpr LONG Question = 2;
+        constexpr LONG YesNo = 4;
+        constexpr LONG Yes = 6;
+        LONG answer = 0;
+        const ComPtr<IUserInteraction> user = GetDtm();
+        if (user)
+            CheckResult(
+                user->ShowDialog(Question, ToBstr(GetDTMText(QStringLiteral("ONLINEUI_MSGBOX_TITLE"))).GetBSTR(),
+                    ToBstr(GetDTMText(QStringLiteral("ONLINEUI_CANNOT_CLOSE_UI"))).GetBSTR(), YesNo, Yes, &answer));
+        if (answer != Yes) {
+            actions.EnableButton(CControlFace::Close, true);
+            return;
+        }
+    }
+    CheckResult(GetDtm()->CloseRequest(GetInvokeId().GetBSTR()));
+}
+
+bool CEditModel::CanClose()
+{
+    if (!m_parts || !m_parts->methods.IsMethodRunning())
+        return true;
+    constexpr LONG Warning = 1;
+    if (const ComPtr<IUserInteraction> user = GetDtm())
+        CheckResult(user->ShowMessage(Warning, ToBstr(GetDTMText(QStringLiteral("ONLINEUI_MSGBOX_TITLE"))).GetBSTR(),
+            ToBstr(GetDTMText(QStringLiteral("ONLINEUI_CANNOT_CLOSE_UI"))).GetBSTR()));
+    return false;
+}
+
+void CEditModel::ShowHelp(std::int32_t)
+{
+    SetItem(u"ShowHelp", { std::uint32_t(GetController().GetActiveViewId()), VT_UI4 });
+}
+
+void CEditModel::RequestPrint() const
+{
+    constexpr std::int32_t OnlineFunction = 3;
+    SetItem(u"PrintRequest", { OnlineFunction, VT_INT });
+}
+
+void CEditModel::SetItem(const _bstr_t& name, const _variant_t& value) const
+{
+    VARIANT_BOOL unused = VARIANT_FALSE;
+    if (GetDtm())
+        CheckResult(GetDtm()->SetItem(name.GetBSTR(), value, &unused));
+}
+
+// The fields of pages that the DTM describes have the number of their parameter as tag.
+bool CEditModel::SetValue(CUIEventBase& event, const QString& tag, const QString& value)
+{
+    const std::uint32_t parameterId = CConversions::ToUInt(ToBstr(tag), 10);
+    const QString refusal = m_parts->session.device.Write(parameterId, value);
+    if (!refusal.isEmpty()) {
+        event.SetFailed(refusal);
+        return true;
+    }
+    if (m_parts->methods.IsMethodRunning())
+        return true;
+    VARIANT_BOOL hasBegun = VARIANT_FALSE;
+    CheckResult(
+        m_parts->session.device.GetInterface()->ManageEditSession(Online, EndEdit, ToBstr(tag).GetBSTR(), &hasBegun));
+    if (hasBegun == VARIANT_TRUE)
+        m_parts->methods.BeginMethod(CMethodProxy::EKind::EditAction);
+    return true;
+}
+
+bool CEditModel::OnBitEnumSetEvent(CBitEnumSetEvent& event)
+{
+    return event.isValid && SetValue(event, event.source.tag, QString::number(event.value));
+}
+
+bool CEditModel::OnComboBoxSetEvent(CComboBoxSetEvent& event)
+{
+    return !event.choice.isPlaceholder && SetValue(event, event.source.tag, event.choice.tag);
+}
+
+bool CEditModel::OnOptionSetEvent(COptionSetEvent& event)
+{
+    return !event.choice.isPlaceholder && SetValue(event, event.source.tag, event.choice.tag);
+}
+
+bool CEditModel::OnTextDataSetEvent(CTextDataSetEvent& event)
+{
+    return event.isValid && SetValue(event, event.source.tag, event.text);
+}
+
+bool CEditModel::OnGenericSetEvent(CGenericSetEvent& event)
+{
+    return event.isValid && SetValue(event, event.source.tag, event.text);
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "OnlineParameterization/ConsistencyUploaderProxy.h"
+#include "OnlineParameterization/DeviceSession.h"
+#include "OnlineParameterization/ViewDataRefresh.h"
+#include "UIFramework/Control/EditModelBase.h"
+
+#include <deque>
+#include <optional>
+
+// The logic of the control for the connected device: starts with the device's check, makes the pages, keeps what they
+// share and turns what the user enters into writes.
+class CEditModel final : public CEditModelBase {
+public:
+    void Start() override;
+    void Stop() override;
+    void UpdateUI(std::int32_t kind, const _bstr_t& data) override;
+    bool HandleEvent(CUIEventBase& event) override;
+    void ShowHelp(std::int32_t source) override;
+    // Only while the DTM is connected to the device.
+    bool IsEditAllowed() const override { return m_isOnline && CEditModelBase::IsEditAllowed(); }
+    bool CanClose() override;
+    void OnViewStateChanged(std::int32_t viewId) override;
+
+    bool OnActionEvent(CActionEvent& event) override;
+    bool OnViewActivatedEvent(CViewActivatedEvent& event) override;
+    bool OnViewRequestEvent(CViewRequestEvent& event) override;
+    bool OnBitEnumSetEvent(CBitEnumSetEvent& event) override;
+    bool OnComboBoxSetEvent(CComboBoxSetEvent& event) override;
+    bool OnOptionSetEvent(COptionSetEvent& event) override;
+    bool OnTextDataSetEvent(CTextDataSetEvent& event) override;
+    bool OnGenericSetEvent(CGenericSetEvent& event) override;
+
+private:
+    // From the start on, and as long as the pages.
+    struct SParts {
+        SParts(CEditModel& model, const ComPtr<IParameterAccess>& access);
+
+        SDeviceSession session;
+        CControlFace face;
+        CMethodProxy methods;
+        CConsistencyUploaderProxy consistency;
+        CViewDataRefresh viewData;
+    };
+
+    CApplicationViewBase* GetShownView() const;
+    void RequestOptions() const;
+    void StoreOption(std::uint32_t parameterId);
+    void ReadInformation(const _bstr_t& information);
+    void SetState(const _bstr_t& state);
+    void ChangeLanguage();
+    void ShowNotice() const;
+    void RebuildShownView();
+    void TrimViewCache();
+    void RequestClose();
+    void RequestPrint() const;
+    void SetItem(const _bstr_t& name, const _variant_t& value) const;
+    bool SetValue(CUIEventBase& event, const QString& tag, const QString& value);
+
+    std::optional<SParts> m_parts;
+    std::deque<std::int32_t> m_activations; // of pages, the latest first
+    bool m_isOnline = false;
+};

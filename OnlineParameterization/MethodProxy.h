@@ -1,0 +1,55 @@
+#pragma once
+
+#include "OnlineParameterization/ControlFace.h"
+#include "Platform/Xml/Dom.h"
+
+// Lets the user take part in a method that the DTM runs on the device: shows its pages and sends back what he enters.
+// Meanwhile the rest of the control is out of reach.
+class CMethodProxy final : private IUIEventCallback {
+public:
+    // An edit action goes with a view or parameter that is edited; a method was started by its name.
+    enum class EKind { None, EditAction, Method };
+
+    CMethodProxy(IUIController& controller, CControlFace& face, const ComPtr<IUnknown>& dtm)
+        : m_controller(controller)
+        , m_face(face)
+        , m_methods(dtm)
+    {
+    }
+
+    // For an action that the DTM has begun.
+    void BeginMethod(EKind kind);
+    // By its name, for a user who may edit. False when the DTM does not take it.
+    bool StartMethod(const QString& name);
+    bool IsMethodRunning() const { return m_running != EKind::None; }
+    void CancelMethod();
+    // Whether what was entered can be sent.
+    void EnableOk(bool isEnabled);
+
+    // True: nobody else needs it.
+    bool OnUpdateUI(std::int32_t kind, const _bstr_t& data);
+    bool HandleEvent(CUIEventBase& event);
+
+private:
+    static constexpr std::int32_t PageId = 999999;
+
+    void ShowPage(const _bstr_t& text);
+    void EndMethod();
+    void SetPageValue(const QString& tag, const QString& value);
+    void SetUserLevel(const QString& userLevel);
+
+    bool OnActionEvent(CActionEvent& event) override;
+    bool OnComboBoxSetEvent(CComboBoxSetEvent& event) override;
+    bool OnOptionSetEvent(COptionSetEvent& event) override;
+    bool OnTextDataSetEvent(CTextDataSetEvent& event) override;
+    bool OnBitEnumSetEvent(CBitEnumSetEvent& event) override;
+
+    IUIController& m_controller;
+    CControlFace& m_face;
+    const ComPtr<IMethodInteraction> m_methods; // null: this DTM runs none
+    EKind m_running = EKind::None;
+    IXMLDOMDocument2Ptr m_page;
+    // Before the method.
+    std::int32_t m_previousView = -1;
+    QString m_previousUserLevel;
+};

@@ -1,0 +1,15 @@
+#include "OnlineParameterization/UICtrl.h"
+
+#include "OnlineParameterization/EditModel.h"
+
+CUICtrl::CUICtrl()
+    : CFdtActiveXImpl(u"Y6OnlineParameterization.UICtrl", std::make_unique<CEditModel>())
+{
+}
+
+HRESULT CUICtrl::Create(IUnknown* outer, REFIID iid, void** object)
+{
+    if (outer != nullptr)
+        return CLASS_E_NOAGGREGATION;
+    return ComPtr<CUICtrl>(new CUICtrl)->QueryInterface(iid, object);
+}

@@ -1,0 +1,77 @@
+#include "OnlineParameterization/ViewFactory.h"
+
+#include "UIFramework/Widgets/Label.h"
+
+#include <QVBoxLayout>
+
+#include <algorithm>
+
+namespace {
+
+// Stands in the place of a page that does not exist yet.
+class CMissingView final : public CApplicationViewBase {
+public:
+    CMissingView(std::int32_t viewId, const SPageContext& context)
+        : CApplicationViewBase(viewId, context.controller)
+    {
+        auto* text = new CLabel(&GetPage());
+        text->setText(context.controller.GetTextResource().GetText(QStringLiteral("ONLINE_PAGE_NOT_AVAILABLE")));
+        text->setProperty("kind", "soft");
+        text->setAlignment(Qt::AlignCenter);
+        auto* column = new QVBoxLayout(&GetPage());
+        column->addWidget(text);
+    }
+};
+
+struct SPage {
+    std::int32_t viewId;
+    std::unique_ptr<CApplicationViewBase> (*make)(std::int32_t viewId, const SPageContext& context);
+};
+
+template <class View> std::unique_ptr<CApplicationViewBase> Make(std::int32_t viewId, const SPageContext& context)
+{
+    return std::make_unique<View>(viewId, context);
+}
+
+constexpr SPage Pages[] = {
+    { 1100, Make<CMissingView> }, // dashboard
+    { 1200, Make<CMissingView> }, // alarms
+    { 1201, Make<CMissingView> }, // digital output alarms
+    { 1202, Make<CMissingView> }, // diagnostic alarms
+    { 1203, Make<CMissingView> }, // alarm enabling
+    { 1204, Make<CMissingView> }, // one alarm
+    { 1300, Make<CMissingView> }, // diagnostics
+    { 1301, Make<CMissingView> }, // histogram
+    { 1302, Make<CMissingView> }, // trends
+    { 1303, Make<CMissingView> }, // multi-step test
+    { 1304, Make<CMissingView> }, // ramp test
+    { 1305, Make<CMissingView> }, // partial stroke test
+    { 1306, Make<CMissingView> }, // data logger
+    { 1307, Make<CMissingView> }, // event log
+    { 1400, Make<CMissingView> }, // calibration
+    { 1401, Make<CMissingView> }, // automatic calibration
+    { 1402, Make<CMissingView> }, // its settings
+    { 1403, Make<CMissingView> }, // pressure sensors
+    { 1404, Make<CMissingView> }, // setpoint current
+    { 1405, Make<CMissingView> }, // position transmitter
+    { 1500, Make<CMissingView> }, // configuration
+    { 1501, Make<CMissingView> }, // custom
+    { 1502, Make<CMissingView> }, // positioner
+    { 1503, Make<CMissingView> }, // tuning
+    { 1504, Make<CMissingView> }, // units
+    { 1505, Make<CMissingView> }, // information
+    { 1506, Make<CMissingView> }, // actuator
+    { 1507, Make<CMissingView> }, // valve
+    { 1508, Make<CMissingView> }, // bus
+    { 1509, Make<CMissingView> }, // blocks
+    { 1600, Make<CMissingView> }, // wizards
+    { 1601, Make<CMissingView> }, // failure mode
+};
+
+}
+
+std::unique_ptr<CApplicationViewBase> MakePage(std::int32_t viewId, const SPageContext& context)
+{
+    const auto* page = std::ranges::find(Pages, viewId, &SPage::viewId);
+    return page != std::end(Pages) ? page->make(viewId, context) : nullptr;
+}
