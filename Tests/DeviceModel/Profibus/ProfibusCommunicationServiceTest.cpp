@@ -82,7 +82,10 @@ TEST_F(ProfibusCommunicationThreads, TellsEveryFailedTransfer)
         EXPECT_EQ("2.00", Show(online, Value));
         EXPECT_FALSE(dtm->GetIsModifiedInDevice());
         EXPECT_THAT(frame->calls, testing::Contains("OnErrorMessage SYS|##DEVICE_COMMUNICATION_ERROR"));
-        EXPECT_EQ("all 1 <DTMInfo isCommunicating='0' />", services.TakeNotifications().back());
+        std::vector<std::string> notifications = services.TakeNotifications();
+        const bool isWrite = std::string(entry.request) == "WriteRequest";
+        EXPECT_EQ(isWrite ? 1U : 0U, std::erase(notifications, "all 105 " + std::to_string(Value)));
+        EXPECT_EQ("all 1 <DTMInfo isCommunicating='0' />", notifications.back());
         EXPECT_TRUE(device.ObtainOwnership(0));
         device.ReleaseOwnership();
         positioner.Run([](CPositionerChannel& channel) { channel.fault = EBusFault::None; });

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "Frame/Positioner/SimulatedPositioner.h"
+#include "OnlineParameterization/UICtrl.h"
+#include "Tests/Core/DtmInFrame.h"
+#include "Tests/UIFramework/Picture.h"
+#include "UIFramework/Areas/ActionArea.h"
+#include "UIFramework/Areas/NavigationArea.h"
+#include "UIFramework/Areas/ToolbarArea.h"
+#include "UIFramework/Pages/ApplicationViewBase.h"
+#include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Label.h"
+
+#include <QApplication>
+#include <QTest>
+
+#include <algorithm>
+
+// The user interface as a frame has it open, for a DTM that has its user.
+class COpenedControl {
+public:
+    COpenedControl(const CHostedDtm& dtm, const _bstr_t& invokeId)
+        : m_invokeId(invokeId)
+    {
+        GetWindow().resize(940, 680);
+        GetWindow().show();
+        const _bstr_t functionCall = u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml'/>";
+        isOpen = IsAccepted([&](VARIANT_BOOL* answer) {
+            return m_control->Init(m_invokeId.GetBSTR(), dtm.As<IDispatch>().Get(), functionCall.GetBSTR(), answer);
+        });
+    }
+
+    bool isOpen = false;
+
+    CUIController& GetController() const { return m_control->GetController(); }
+    CControlWindow& GetWindow() const
+    {
+        QWidget* widget = nullptr;
+        m_control->GetWidget(&widget);
+        return static_cast<CControlWindow&>(*widget);
+    }
+    bool Shows(const QString& text) const
+    {
+        const auto isShown = [&] {
+            return std::ranges::any_of(GetWindow().findChildren<QLabel*>(),
+                [&](const QLabel* label) { return label->isVisible() && label->text().contains(text); });
+        };
+        return QTest::qWaitFor(isShown, 20000);
+    }
+    bool ShowsView(std::int32_t viewId) const
+    {
+        return QTest::qWaitFor([&] { return GetController().GetActiveViewId() == viewId; }, 20000);
+    }
+    void Click(const QString& caption) const
+    {
+        for (auto* button : GetWindow().findChildren<CButton*>()) {
+            if (button->isVisible() && button->isEnabled() && button->text() == caption)
+                return button->click();
+        }
+        ADD_FAILURE() << "There is no " << caption.toStdString();
+    }
+    bool Close() const
+    {
+        return IsAccepted([&](VARIANT_BOOL* answer) { return m_control->PrepareToRelease(answer); });
+    }
+    void SavePicture(const char* name) const
+    {
+        QApplication::processEvents();
+        ::SavePicture(GetWindow(), QStringLiteral("online-") + QString::fromLatin1(name));
+    }
+
+private:
+    const _bstr_t m_invokeId;
+    const ComPtr<CUICtrl> m_control = MakeObject<CUICtrl>();
+};
