@@ -22,8 +22,8 @@ struct CommunicationRequest {
 
 // A write that waits for its turn, with what the user had entered in its record when it was requested; the rest of the
 // record is sent as the device told it last. Until the write ends, no answer of the device replaces the entered values
-// in the online store. Destroyed unsent, it was dropped, and the user is told. Ends before its communication service
-// does.
+// in the online store. Destroyed unsent, it was dropped, and the user is told unless it was withdrawn. Ends before its
+// communication service does.
 class IWriteRequest {
 public:
     virtual ~IWriteRequest() = default;
@@ -31,6 +31,8 @@ public:
     // Once, on the command worker's thread. Reads back what depends on the parameter. A failure is reported and thrown;
     // after it, and after a drop, the next read brings the device's value back.
     virtual void Send() = 0;
+    // It will not be sent, as its user wishes.
+    virtual void Withdraw() = 0;
 };
 
 // Reads and writes single parameters of the device, in the selected store. A failure is reported to the frame, the log

@@ -34,7 +34,8 @@ public:
         if (!m_kept)
             return;
         m_kept.reset();
-        LogFailureOf({}, HERE, [&] { m_service.ReportFailure(m_parameterId, WriteFailedLogText, WriteFailedKey); });
+        if (!m_isWithdrawn)
+            LogFailureOf({}, HERE, [&] { m_service.ReportFailure(m_parameterId, WriteFailedLogText, WriteFailedKey); });
     }
 
     void Send() override
@@ -51,6 +52,8 @@ public:
             m_service.RefreshDependentParameters(m_parameterId);
         });
     }
+
+    void Withdraw() override { m_isWithdrawn = true; }
 
 private:
     void KeepRecord()
@@ -97,6 +100,7 @@ private:
     CCommandIdentifier m_command;
     std::vector<std::pair<std::uint32_t, Bytes>> m_values; // that were entered
     std::optional<CKeptValues> m_kept; // until it is sent; none when it cannot be written
+    bool m_isWithdrawn = false;
 };
 
 CCommunicationService::CCommunicationService(
@@ -247,6 +251,12 @@ void CCommunicationService::WriteParameter(
 void CCommunicationService::RefreshDependentParameters(std::uint32_t parameterId)
 {
     const CAutoFlag flag(m_isRefreshingDependents);
+    // A failed read tells itself; the value is written all the same.
+    IgnoreFailureOf([&] { ReadDependentParameters(parameterId); });
+}
+
+void CCommunicationService::ReadDependentParameters(std::uint32_t parameterId)
+{
     std::set<std::uint32_t> toRead;
     for (const CPrimitiveParameter* dependent :
         m_parameters.GetPrimitiveParameter(parameterId).GetDependentParameters()) {

@@ -76,6 +76,7 @@ private:
     void WriteParameter(const IVirtualMemory& values, std::uint32_t parameterId, bool refreshDependents);
     void Write(const CCommandIdentifier& command, const _bstr_t& data);
     void RefreshDependentParameters(std::uint32_t parameterId);
+    void ReadDependentParameters(std::uint32_t parameterId);
     void ReadUnitParameters(const std::vector<CTransactionItem>& items);
     bool ExecuteAction(std::uint32_t parameterId, EParameterAction action);
     void ReportFailure(std::uint32_t parameterId, const OLECHAR* logText, const OLECHAR* messageKey) const;

@@ -205,13 +205,10 @@ bool CDownloadService::CheckUnappliedData()
     return true;
 }
 
-void CDownloadService::Prepare()
-{
-    IVirtualMemory& store = GetOfflineParameters();
-    m_keptValues.emplace(store, store.GetReadableParameterIds());
-}
-
 void CDownloadService::TransferParameter(std::uint32_t parameterId)
 {
+    // Not before the list is there: building it takes over what is the device's own.
+    if (!m_keptValues)
+        m_keptValues.emplace(GetOfflineParameters(), GetOfflineParameters().GetReadableParameterIds());
     GetCommunication().WriteParameter(parameterId, false);
 }

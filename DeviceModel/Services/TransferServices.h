@@ -139,7 +139,6 @@ public:
     bool CheckUnappliedData() override;
 
 private:
-    void Prepare() override;
     void TransferParameter(std::uint32_t parameterId) override;
     void Conclude(EOutcome) override { m_keptValues.reset(); }
 

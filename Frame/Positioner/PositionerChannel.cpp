@@ -79,10 +79,14 @@ HRESULT CPositionerChannel::TransactionRequest(BSTR invokeId, BSTR request, VARI
     return Take(invokeId, request, result);
 }
 
-HRESULT CPositionerChannel::Abort(BSTR)
+HRESULT CPositionerChannel::Abort(BSTR request)
 {
     requests.push_back("Abort");
-    reference = {};
+    const IXMLDOMDocument2Ptr document = CreateDomDocument();
+    document->loadXML(_bstr_t::FromBstr(request));
+    const IXMLDOMNodePtr ended = document->selectSingleNode(u"//@communicationReference");
+    if (ended && ended->nodeValue().ToText() == reference)
+        reference = {};
     return S_OK;
 }
 

@@ -138,6 +138,9 @@ TEST_F(DeviceAccessThreads, EveryFaultEndsAndTheNextRequestWorks)
         // An answer that comes too late must not be taken for the next one.
         SetFault({}, EBusFault::None);
         parent.Run([](CPositionerChannel& object) { object.SendLateAnswers(); });
+        // Nor may the device keep a connection that nobody uses.
+        if (std::string(request) == "ConnectRequest" && fault == EBusFault::Late)
+            parent.Run([](CPositionerChannel& object) { EXPECT_EQ(u"", object.reference); });
         RunOnWorker([&] {
             const CAutoProfibusAccessRelease ownership(device, 0);
             EXPECT_TRUE(ownership.IsOwner());

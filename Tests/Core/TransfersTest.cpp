@@ -88,6 +88,15 @@ TEST_F(TransfersThreads, ObeyACancelWhetherTheyRunOrWait)
     EXPECT_TRUE(Hears("OnDownloadFinished C|-1"));
 }
 
+TEST_F(TransfersThreads, LeaveTheDeviceItsModes)
+{
+    EXPECT_EQ("", Enter(Online, Func1TargetMode, u"16"));
+    EXPECT_TRUE(Write(Func1TargetMode));
+    EXPECT_TRUE(Download(u"A"));
+    EXPECT_TRUE(Hears("OnDownloadFinished A|-1"));
+    EXPECT_EQ("16", GetValue(Offline, Func1TargetMode));
+}
+
 // The four codes that lock the device's menus.
 TEST_F(TransfersThreads, KeepTheAccessCodesSecret)
 {

@@ -1,5 +1,6 @@
 #include "DTM/Communication/Provider/CommunicationProvider.h"
 
+#include "DTM/Foundation/AtScopeEnd.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
@@ -328,9 +329,12 @@ CStateNotification CCommunicationProvider::OnConnectResponseWithVersion(
         const CAutoLock lock(m_lock);
         m_parentVersion = version;
         const auto request = FindPendingRequest(invokeId);
-        if (request == m_pendingRequests.end())
-            return;
         const _bstr_t reference = ReadCommunicationReference(logTag, response);
+        if (request == m_pendingRequests.end()) {
+            if (!reference.empty() && reference != m_communicationReference)
+                notification = AbortLater(reference);
+            return;
+        }
         notification
             = Enter(reference.empty() ? EConnectionState::NotConnected : EConnectionState::Connected, reference);
         Answer(request, response);
@@ -410,6 +414,17 @@ CStateNotification CCommunicationProvider::Enter(EConnectionState state, const _
     m_state = state;
     m_communicationReference = communicationReference;
     return notification;
+}
+
+CStateNotification CCommunicationProvider::AbortLater(const _bstr_t& communicationReference) const
+{
+    const auto abort = [access = m_access, communicationReference] {
+        LogFailureOf({}, HERE, [&] {
+            if (const ComPtr<IFdtCommunication> parent = access != nullptr ? access->GetCommunication() : nullptr)
+                parent->Abort(MakeAbortDocument(communicationReference).GetBSTR());
+        });
+    };
+    return std::make_shared<CAtScopeEnd<decltype(abort)>>(abort);
 }
 
 void CCommunicationProvider::AddPendingRequest(

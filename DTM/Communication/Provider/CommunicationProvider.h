@@ -94,6 +94,8 @@ private:
         const ComPtr<IFdtCommunication>& parent) const;
     // Takes the DTM along; when its state refuses the change, nothing changes.
     [[nodiscard]] CStateNotification Enter(EConnectionState state, const _bstr_t& communicationReference);
+    // Ends a connection that nobody waits for any more, once the answer is dropped.
+    [[nodiscard]] CStateNotification AbortLater(const _bstr_t& communicationReference) const;
     void AddPendingRequest(ERequestKind kind, const _bstr_t& invokeId, const _bstr_t& document, bool keepPending);
     Requests::iterator FindPendingRequest(const _bstr_t& invokeId);
     void Answer(Requests::iterator request, const _bstr_t& response);

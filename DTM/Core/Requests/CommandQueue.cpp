@@ -29,7 +29,10 @@ bool CCommandQueue::Push(CommandRequest request)
 void CCommandQueue::Remove(ECommand kind, const std::optional<_bstr_t>& context)
 {
     m_requests.RemoveIf([&](const CommandRequest& request) {
-        return request.kind == kind && (!context || request.context == *context);
+        const bool isMeant = request.kind == kind && (!context || request.context == *context);
+        if (isMeant && request.withdraw)
+            request.withdraw();
+        return isMeant;
     });
 }
 

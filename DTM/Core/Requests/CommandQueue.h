@@ -20,6 +20,7 @@ struct CommandRequest {
     ECommand kind = ECommand::Other;
     _bstr_t context = {}; // of a read or write: who may take it back
     bool isUrgent = false;
+    std::function<void()> withdraw = {}; // called when it is taken back, but not when it is dropped
     bool asksUser = false; // through a page in a user interface, which must be able to answer
 };
 
@@ -41,7 +42,7 @@ public:
     // The device's thread waits for the user, or may do so next.
     bool IsAskingUser() const { return m_isAskingUser; }
     std::size_t GetCount() const { return m_requests.GetCount(); }
-    // Drops those of the kind; of one context, or of all.
+    // Takes back those of the kind; of one context, or of all.
     void Remove(ECommand kind, const std::optional<_bstr_t>& context = {});
 
     // Takes nothing more, drops what waits, and ends the thread after the last request. The request under way is

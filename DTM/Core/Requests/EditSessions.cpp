@@ -167,7 +167,12 @@ bool CEditSessions::QueueWrite(std::uint32_t parameterId, const _bstr_t& context
         if (IsDeviceUsable())
             request->Send();
     };
-    return m_requests.Push({ write, ECommand::Write, context, true });
+    // Whoever takes a write back, such as for a newer value, knows of it.
+    return m_requests.Push({ .run = write,
+        .kind = ECommand::Write,
+        .context = context,
+        .isUrgent = true,
+        .withdraw = [request] { request->Withdraw(); } });
 }
 
 void CEditSessions::CancelReads(const std::optional<_bstr_t>& context)

@@ -88,8 +88,12 @@ TEST_F(WorkingCopy, LeavesAloneWhatTheUserHasNotApplied)
 
 TEST_F(WorkingCopy, IsSentUpToTheFirstFailure)
 {
+    const auto countWrites = [&] {
+        return std::ranges::count_if(
+            communication.transfers, [](const std::string& transfer) { return transfer.starts_with("write"); });
+    };
     communication.onTransfer = [&] {
-        if (communication.transfers.size() == 2)
+        if (countWrites() == 2)
             throw std::runtime_error("refused");
     };
     try {
@@ -101,7 +105,7 @@ TEST_F(WorkingCopy, IsSentUpToTheFirstFailure)
     } catch (const CBuiltInAbortException& error) {
         EXPECT_EQ(5, error.GetCode());
     }
-    EXPECT_EQ(2U, communication.transfers.size());
+    EXPECT_EQ(2, countWrites());
 }
 
 TEST_F(WorkingCopy, TellsTheLogWhatCouldNotBeSaved)

@@ -59,6 +59,15 @@ TEST_F(CommunicationService, ReportsAFailureToLogAndFrame)
             "OnErrorMessage SYS|##COMMUNICATION_SERVICE_PARAM_NOT_EXIST"));
     // The next request is not taken for a repetition.
     EXPECT_TRUE(communication.GetOptimizer()->IsReadNeeded(Quality));
+
+    // What was written is not told as unwritten when only what depends on it cannot be read back.
+    frame->calls.clear();
+    communication.onTransfer = [this] {
+        if (communication.transfers.back().starts_with("read"))
+            throw CBaseException(HERE, _bstr_t(u"bus"), {});
+    };
+    EXPECT_EQ("", FailureOf([&] { communication.RequestWrite(Level)->Send(); }));
+    EXPECT_THAT(frame->calls, ElementsAre("OnErrorMessage SYS|COMMUNICATION_SERVICE_ERROR_READING_PARAM ##"));
 }
 
 TEST_F(CommunicationService, TellsAValueThatCouldNotBeTransferred)
@@ -99,9 +108,11 @@ TEST_F(CommunicationService, WritesWhatWasRequested)
         ElementsAre("OnErrorMessage SYS|ERROR_WRITING_PARAM ##", "OnErrorMessage SYS|ERROR_WRITING_PARAM ##"));
     communication.ReadParameter(Value);
     EXPECT_EQ("3.50", Show(online, Value));
+    frame->calls.clear();
+    communication.RequestWrite(Value)->Withdraw();
+    EXPECT_THAT(frame->calls, IsEmpty());
 
     // What cannot be written keeps nothing, and is only told where a write would tell it.
-    frame->calls.clear();
     communication.RequestWrite(Fixed)->Send();
     EXPECT_THAT(frame->calls, IsEmpty());
     EXPECT_NE("", FailureOf([&] { communication.RequestWrite(Local)->Send(); }));
