@@ -3,6 +3,7 @@
 #include "DTM/Foundation/Text/Conversions.h"
 #include "UIFramework/Control/GlobalUtilities.h"
 #include "UIFramework/Display/SharedIcons.h"
+#include "UIFramework/Fields/DataStateIcon.h"
 #include "UIFramework/Pages/ApplicationViewBase.h"
 
 #include <QContextMenuEvent>
@@ -15,23 +16,6 @@ namespace {
 
 constexpr std::uint32_t CollapseText = 31;
 constexpr std::uint32_t ExpandText = 32;
-
-std::int32_t GetRawStateIcon(EDataState state)
-{
-    switch (state) {
-    case EDataState::Modified:
-        return CSharedIcons::Changed;
-    case EDataState::Refreshing:
-        return CSharedIcons::Exchanging;
-    case EDataState::NotAvailable:
-        return CSharedIcons::NotAvailable;
-    case EDataState::Error:
-        return CSharedIcons::Rejected;
-    case EDataState::Normal:
-        break;
-    }
-    return CSharedIcons::InStep;
-}
 
 }
 
@@ -206,7 +190,7 @@ std::int32_t CNavigationArea::ShowRawState(SItem& item)
     for (int index = 0; index < item.childCount(); ++index)
         highest = std::max(highest, ShowRawState(static_cast<SItem&>(*item.child(index))));
     if (m_showsStateIcons)
-        ShowIcon(item, GetRawStateIcon(EDataState(highest)));
+        ShowIcon(item, GetStateIcon(EDataState(highest)));
     return highest;
 }
 

@@ -69,8 +69,6 @@ public:
 
     const ITextResource& GetTextResource() const override { return m_texts; }
     CClock& GetClock() override { return m_clock; }
-    void SetCustomFactory(ICustomFdtControlFactory* factory) override { m_customFactory = factory; }
-    ICustomFdtControlFactory* GetCustomFactory() const override { return m_customFactory; }
     std::int32_t TakeControlId() override { return m_nextControlId++; }
 
 private:
@@ -84,7 +82,6 @@ private:
     CNotificationQueue m_notifications;
     QPointer<CControlWindow> m_window;
     IUIEditModel* m_model = nullptr;
-    ICustomFdtControlFactory* m_customFactory = nullptr;
     // The window owns them, as it does all of its widgets; here they are registered.
     std::map<std::int32_t, QPointer<CApplicationViewBase>> m_views;
     std::int32_t m_activeViewId = -1;

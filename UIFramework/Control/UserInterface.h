@@ -16,7 +16,6 @@
 
 class CApplicationViewBase;
 class IActionArea;
-class ICustomFdtControlFactory;
 class IIdentificationArea;
 class INavigationArea;
 class IStatusArea;
@@ -90,9 +89,6 @@ public:
 
     virtual const ITextResource& GetTextResource() const = 0;
     virtual CClock& GetClock() = 0;
-    // Builds the fields of layouts that the framework does not know itself. Not owned; may be null.
-    virtual void SetCustomFactory(ICustomFdtControlFactory* factory) = 0;
-    virtual ICustomFdtControlFactory* GetCustomFactory() const = 0;
     // For a field whose description has no number: 20000 and up.
     virtual std::int32_t TakeControlId() = 0;
 };

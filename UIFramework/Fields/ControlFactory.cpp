@@ -61,6 +61,5 @@ std::unique_ptr<IFdtControl> CreateFdtControl(
         if (name == kind.name)
             return kind.make({ description, view, controller });
     }
-    ICustomFdtControlFactory* factory = controller.GetCustomFactory();
-    return factory != nullptr ? factory->CreateControl(description, view, controller) : nullptr;
+    return nullptr;
 }

@@ -29,17 +29,6 @@ public:
     virtual void ApplyEditability() = 0;
 };
 
-// Builds the fields whose names the framework does not know itself.
-class ICustomFdtControlFactory {
-public:
-    virtual ~ICustomFdtControlFactory() = default;
-
-    // Null for a name that this one does not know either.
-    virtual std::unique_ptr<IFdtControl> CreateControl(
-        const IXMLDOMNodePtr& description, CApplicationViewBase& view, IUIController& controller)
-        = 0;
-};
-
 // Checks what the user entered.
 class IValidator {
 public:

@@ -89,8 +89,6 @@ public:
 
     const ITextResource& GetTextResource() const override { return texts; }
     CClock& GetClock() override { return clock; }
-    void SetCustomFactory(ICustomFdtControlFactory* factory) override { m_customFactory = factory; }
-    ICustomFdtControlFactory* GetCustomFactory() const override { return m_customFactory; }
     std::int32_t TakeControlId() override { return m_nextControlId++; }
 
 private:
@@ -98,6 +96,5 @@ private:
     std::int32_t m_activeView = -1;
     QString m_userLevel = QStringLiteral("maintenance");
     bool m_isNavigationHidden = false;
-    ICustomFdtControlFactory* m_customFactory = nullptr;
     std::int32_t m_nextControlId = 20000;
 };

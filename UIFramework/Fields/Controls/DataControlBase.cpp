@@ -2,6 +2,7 @@
 
 #include "DTM/Foundation/Text/Conversions.h"
 #include "UIFramework/Display/SharedIcon.h"
+#include "UIFramework/Fields/DataStateIcon.h"
 #include "UIFramework/Pages/ApplicationViewBase.h"
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/Tips.h"
@@ -16,23 +17,6 @@ constexpr int IconSize = 16;
 constexpr int Gap = 10;
 constexpr int UnitWidth = 70;
 constexpr int QuestionWidth = 400;
-
-int GetIconOf(EDataState state)
-{
-    switch (state) {
-    case EDataState::Modified:
-        return CSharedIcons::Changed;
-    case EDataState::Refreshing:
-        return CSharedIcons::Exchanging;
-    case EDataState::NotAvailable:
-        return CSharedIcons::NotAvailable;
-    case EDataState::Error:
-        return CSharedIcons::Rejected;
-    case EDataState::Normal:
-        break;
-    }
-    return CSharedIcons::InStep;
-}
 
 // Of the states that need no words of their own; 0: none.
 std::uint32_t GetTextOf(EDataState state)
@@ -88,24 +72,25 @@ void CDataControlBase::AddUnit()
 
 void CDataControlBase::Arrange()
 {
-    const int beside = std::max(m_labelHeight, m_label->heightForWidth(m_labelWidth));
+    const int needed = m_label->heightForWidth(m_labelWidth);
     // A whole question stands above its answer.
-    const bool isQuestion = m_label->heightForWidth(m_labelWidth) > 3 * m_label->fontMetrics().lineSpacing();
-    const bool isRow = m_entry->height() <= RowHeight;
-    const int labelHeight = isQuestion ? m_label->heightForWidth(QuestionWidth) : std::max(beside, RowHeight);
+    const bool isQuestion = needed > 3 * m_label->fontMetrics().lineSpacing();
+    const QSize label = isQuestion ? QSize(QuestionWidth, m_label->heightForWidth(QuestionWidth))
+                                   : QSize(m_labelWidth, std::max({ needed, m_labelHeight, RowHeight }));
+    m_label->setGeometry(QRect(QPoint(), label));
+
     // A single row lies in the middle of a label of several lines.
-    const int top = isQuestion ? labelHeight + Gap : isRow ? (labelHeight - RowHeight) / 2 : 0;
+    const bool isRow = m_entry->height() <= RowHeight;
+    const int top = isQuestion ? label.height() + Gap : isRow ? (label.height() - RowHeight) / 2 : 0;
     const int left = isQuestion ? 0 : m_labelWidth;
-    m_label->setGeometry(0, 0, isQuestion ? QuestionWidth : m_labelWidth, labelHeight);
     m_icon->setGeometry(left, top + (RowHeight - IconSize) / 2, IconSize, IconSize);
     m_entry->move(left + IconSize + Gap, top);
-    int right = m_entry->geometry().right() + 1;
+    QRect place = m_label->geometry() | m_icon->geometry() | m_entry->geometry();
     if (m_unit != nullptr) {
-        m_unit->setGeometry(right + Gap, top, UnitWidth, RowHeight);
-        right += Gap + UnitWidth;
+        m_unit->setGeometry(m_entry->geometry().right() + 1 + Gap, top, UnitWidth, RowHeight);
+        place |= m_unit->geometry();
     }
-    GetRoot().resize(
-        std::max(right, m_label->width()), std::max(labelHeight, top + std::max(m_entry->height(), RowHeight)));
+    GetRoot().resize(place.size());
 }
 
 void CDataControlBase::SetLabel(const QString& label)
@@ -162,7 +147,7 @@ void CDataControlBase::UpdateState()
     const std::uint32_t text = GetTextOf(state);
     if (m_hasIconTips && text != 0)
         message = GetController().GetTextResource().GetTextById(text);
-    m_icon->SetIcon(GetIconOf(state));
+    m_icon->SetIcon(GetStateIcon(state));
     SetTip(*m_icon, message);
     ShowRejected(state == EDataState::Error);
     if (state == m_dataState)
