@@ -1,5 +1,7 @@
 #include "OnlineParameterization/ViewFactory.h"
 
+#include "OnlineParameterization/Configuration/ActuatorConfigurationView.h"
+#include "OnlineParameterization/Pages/MenuView.h"
 #include "UIFramework/Widgets/Label.h"
 
 #include <QVBoxLayout>
@@ -48,23 +50,23 @@ constexpr SPage Pages[] = {
     { 1305, Make<CMissingView> }, // partial stroke test
     { 1306, Make<CMissingView> }, // data logger
     { 1307, Make<CMissingView> }, // event log
-    { 1400, Make<CMissingView> }, // calibration
+    { 1400, Make<CMenuView> }, // calibration
     { 1401, Make<CMissingView> }, // automatic calibration
     { 1402, Make<CMissingView> }, // its settings
     { 1403, Make<CMissingView> }, // pressure sensors
     { 1404, Make<CMissingView> }, // setpoint current
     { 1405, Make<CMissingView> }, // position transmitter
-    { 1500, Make<CMissingView> }, // configuration
-    { 1501, Make<CMissingView> }, // custom
+    { 1500, Make<CMenuView> }, // configuration
+    { 1501, Make<CMenuView> }, // custom
     { 1502, Make<CMissingView> }, // positioner
     { 1503, Make<CMissingView> }, // tuning
     { 1504, Make<CMissingView> }, // units
-    { 1505, Make<CMissingView> }, // information
-    { 1506, Make<CMissingView> }, // actuator
+    { 1505, Make<CMenuView> }, // information
+    { 1506, Make<CActuatorConfigurationView> }, // actuator
     { 1507, Make<CMissingView> }, // valve
     { 1508, Make<CMissingView> }, // bus
     { 1509, Make<CMissingView> }, // blocks
-    { 1600, Make<CMissingView> }, // wizards
+    { 1600, Make<CMenuView> }, // wizards
     { 1601, Make<CMissingView> }, // failure mode
 };
 

@@ -1,40 +1,8 @@
 #include "Tests/OnlineParameterization/OpenedControl.h"
 
-#include <optional>
-
 namespace {
 
-struct OnlineControlThreads : DtmInFrame {
-    void SetUp() override { ASSERT_TRUE(dtm.Open(CRegisteredDtm::ProgId)); }
-    void TearDown() override
-    {
-        EXPECT_TRUE(!control || control->Close());
-        control.reset();
-        if (!dtm)
-            return;
-        dtm.ReleaseCommunication();
-        EXPECT_TRUE(dtm.Release());
-        positioner.Run([](CPositionerChannel& channel) { channel.events.Reset(); });
-        EXPECT_TRUE(ServeUntil(IsUnused));
-    }
-
-    void Connect() { EXPECT_TRUE(dtm.SetCommunication(positioner.GetCommunication())); }
-    void Open()
-    {
-        control.emplace(dtm, u"UI");
-        ASSERT_TRUE(control->isOpen);
-    }
-    void SetFault(const std::string& request, EBusFault fault) const
-    {
-        positioner.Run([&](CPositionerChannel& channel) {
-            channel.faultyRequest = request;
-            channel.fault = fault;
-        });
-    }
-
-    CSimulatedPositioner positioner;
-    std::optional<COpenedControl> control;
-};
+using OnlineControlThreads = DtmWithControl;
 
 TEST_F(OnlineControlThreads, OpensWithTheDashboardOnceTheDeviceIsRead)
 {

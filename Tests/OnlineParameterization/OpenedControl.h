@@ -15,6 +15,7 @@
 #include <QTest>
 
 #include <algorithm>
+#include <optional>
 
 // The user interface as a frame has it open, for a DTM that has its user.
 class COpenedControl {
@@ -72,4 +73,37 @@ public:
 private:
     const _bstr_t m_invokeId;
     const ComPtr<CUICtrl> m_control = MakeObject<CUICtrl>();
+};
+
+// A DTM in its frame, with the simulated positioner and a place for its user interface.
+struct DtmWithControl : DtmInFrame {
+    void SetUp() override { ASSERT_TRUE(dtm.Open(CRegisteredDtm::ProgId)); }
+    void TearDown() override
+    {
+        EXPECT_TRUE(!control || control->Close());
+        control.reset();
+        if (!dtm)
+            return;
+        dtm.ReleaseCommunication();
+        EXPECT_TRUE(dtm.Release());
+        positioner.Run([](CPositionerChannel& channel) { channel.events.Reset(); });
+        EXPECT_TRUE(ServeUntil(IsUnused));
+    }
+
+    void Connect() { EXPECT_TRUE(dtm.SetCommunication(positioner.GetCommunication())); }
+    void Open()
+    {
+        control.emplace(dtm, u"UI");
+        ASSERT_TRUE(control->isOpen);
+    }
+    void SetFault(const std::string& request, EBusFault fault) const
+    {
+        positioner.Run([&](CPositionerChannel& channel) {
+            channel.faultyRequest = request;
+            channel.fault = fault;
+        });
+    }
+
+    CSimulatedPositioner positioner;
+    std::optional<COpenedControl> control;
 };

@@ -82,9 +82,13 @@ bool CActionArea::RemoveButton(std::int32_t id)
 bool CActionArea::EnableButton(std::int32_t id, bool enable)
 {
     CButton* button = Find(id);
-    if (button != nullptr)
-        button->setEnabled(enable);
-    return button != nullptr;
+    if (button == nullptr)
+        return false;
+    // Else it goes on to the next button, and the Enter key would close the user interface.
+    if (!enable && button->hasFocus())
+        button->clearFocus();
+    button->setEnabled(enable);
+    return true;
 }
 
 bool CActionArea::SetButtonText(std::int32_t id, const QString& text)

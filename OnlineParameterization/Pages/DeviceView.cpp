@@ -1,0 +1,53 @@
+#include "OnlineParameterization/Pages/DeviceView.h"
+
+#include "DTM/Foundation/Text/Conversions.h"
+#include "OnlineParameterization/ControlFace.h"
+
+using namespace std::chrono_literals;
+
+CDeviceView::CDeviceView(std::int32_t viewId, const SPageContext& context, std::string_view table)
+    : CDeviceView(viewId, context, ReadPageTable(table))
+{
+}
+
+CDeviceView::CDeviceView(std::int32_t viewId, const SPageContext& context, const SPageTable& table)
+    : CApplicationViewBase(viewId, context.controller)
+    , m_context(context)
+    , m_fields(GetPage(), table, GetTexts())
+    , m_header(viewId, GetPage(), table.size, context)
+{
+}
+
+void CDeviceView::Activate()
+{
+    CApplicationViewBase::Activate();
+    EnablePageButtons(GetController(), false, false, false);
+    m_header.Activate();
+    SetTimer(HeaderTimer, 2s);
+    SetTimer(BeepTimer, 1s);
+}
+
+void CDeviceView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
+{
+    if (kind == ControlUpdate::ParameterWriteFailed)
+        return OnWriteFailed(CConversions::ToUInt(text));
+    if (kind != ControlUpdate::ParameterReceived)
+        return;
+    const std::uint32_t parameter = CConversions::ToUInt(text);
+    m_header.OnParameter(parameter);
+    OnParameter(parameter);
+}
+
+void CDeviceView::OnTimer(std::int32_t id)
+{
+    if (id == HeaderTimer)
+        m_header.RequestState();
+    else if (id == BeepTimer)
+        m_header.Beep();
+}
+
+void CDeviceView::ApplyTexts()
+{
+    m_header.ApplyTexts();
+    m_fields.ApplyTexts(GetTexts());
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "OnlineParameterization/Pages/DeviceView.h"
+
+#include <vector>
+
+class CButton;
+
+// A page of buttons, each of which shows another page. What stands on it is in the table of MenuView.cpp.
+class CMenuView final : public CDeviceView {
+public:
+    CMenuView(std::int32_t viewId, const SPageContext& context);
+
+    void Activate() override;
+
+private:
+    CMenuView(const struct SMenuPage& menu, const SPageContext& context);
+
+    const SMenuPage& m_menu;
+    std::vector<CButton*> m_buttons;
+};

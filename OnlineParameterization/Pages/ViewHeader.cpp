@@ -1,0 +1,215 @@
+#include "OnlineParameterization/Pages/ViewHeader.h"
+
+#include "OnlineParameterization/AlarmInformation.h"
+#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Display/Lamp.h"
+#include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Label.h"
+#include "UIFramework/Widgets/Look.h"
+
+#include <QApplication>
+
+#include <algorithm>
+#include <stdexcept>
+
+struct SHeaderRow {
+    std::int32_t viewId;
+    const char* title;
+    std::int32_t backView = 0; // 0: no button
+    const char* backTip = "";
+    bool asksModeFirst = false; // not only with the next refresh
+    bool needsService = false; // Back does nothing while the device is out of service
+    bool hasDashboard = true;
+};
+
+namespace {
+
+constexpr SHeaderRow Rows[] = {
+    { .viewId = 1100, .title = "DASHBOARD", .asksModeFirst = true, .hasDashboard = false },
+    { .viewId = 1200, .title = "ALARMS", .asksModeFirst = true },
+    { 1201, "DIGITAL OUTPUT ALARM CONFIGURATION", 1200, "TT_COM_BN_ALARMS", true },
+    { 1202, "DIAGNOSTIC ALARM CONFIGURATION", 1200, "TT_COM_BN_ALARMS", true },
+    { 1203, "ALARM ENABLING CONFIGURATION", 1200, "TT_COM_BN_ALARMS", true },
+    { .viewId = 1204,
+        .title = "ALARM INFORMATION",
+        .backView = 1200,
+        .backTip = "TT_COM_BN_ALARMS",
+        .asksModeFirst = true,
+        .hasDashboard = false },
+    { .viewId = 1300, .title = "DIAGNOSTICS", .asksModeFirst = true },
+    { 1301, "HISTOGRAM", 1300, "TT_COM_BN_DIAGNOSTICS" },
+    { 1302, "TRENDS", 1300, "TT_COM_BN_DIAGNOSTICS", true },
+    { 1303, "MULTI STEP TEST", 1300, "TT_COM_BN_DIAGNOSTICS", true },
+    { 1304, "RAMP TEST", 1300, "TT_COM_BN_DIAGNOSTICS", true },
+    { 1305, "PARTIAL STROKE TEST", 1300, "TT_COM_BN_DIAGNOSTICS", true, true },
+    { 1306, "DATA LOGGER", 1300, "TT_COM_BN_DIAGNOSTICS", true },
+    { 1307, "EVENT LOG", 1300, "TT_COM_BN_DIAGNOSTICS", true },
+    { .viewId = 1400, .title = "CALIBRATION", .asksModeFirst = true },
+    { 1401, "AUTOMATIC CALIBRATION", 1400, "TT_COM_BN_CALIBRATION" },
+    { 1402, "AUTOMATIC CALIBRATION SETTINGS", 1401, "TT_COM_BN_AUTO_CALIBRATION" },
+    { 1403, "PRESSURE SENSORS CALIBRATION", 1400, "TT_COM_BN_CALIBRATION" },
+    { 1404, "SETPOINT CURRENT CALIBRATION", 1400, "TT_SCAV_BN_BACK" },
+    { 1405, "TRANSMITTER CALIBRATION", 1400, "TT_COM_BN_CALIBRATION" },
+    { .viewId = 1500, .title = "CONFIGURATION" },
+    { 1501, "CUSTOM", 1500, "TT_COM_BN_CONFIGURATION" },
+    { 1502, "POSITIONER", 1501, "TT_COM_BN_CUSTOM" },
+    { 1503, "TUNING", 1501, "TT_COM_BN_CUSTOM" },
+    { 1504, "UNITS", 1501, "TT_COM_BN_CUSTOM" },
+    { 1505, "INFORMATION", 1500, "TT_COM_BN_CONFIGURATION" },
+    { 1506, "ACTUATOR", 1505, "TT_COM_BN_INFORMATION" },
+    { 1507, "VALVE", 1505, "TT_COM_BN_INFORMATION" },
+    { 1508, "PB INFORMATION", 1505, "TT_COM_BN_INFORMATION" },
+    { 1509, "PB BLOCK INFORMATION", 1505, "TT_COM_BN_INFORMATION" },
+    { 1600, "WIZARDS", 1500, "TT_COM_BN_CONFIGURATION" },
+    { 1601, "FAILURE MODE", 1600, "TT_COM_BN_WIZARDS", true },
+};
+
+enum EField { AlarmLamp = 1, AlarmCount, LatestAlarm, FailureMode, Service, Mode, Title, Back, Dashboard, Sound };
+
+constexpr char Table[] = R"(
+page 447 48
+lamp    1   6  4  14 13  TT_COM_ILED_ALARM
+label   -  27  6  47  9  "Active Alarms:" soft
+label   2  75  4  24 14  centre chipStrong TT_COM_ED_ALARM
+label   - 112  6  25  9  "Alarm:" soft
+label   3 137  4 140 14  chip TT_COM_ED_ACTALAR
+label   4 361  4  25 14  "F M" centre chipAlarm hidden TT_COM_ED_FAILMOD
+label   5 387  4  25 14  centre chipStrong TT_COM_ED_SERVSTATUS
+label   6 413  4  25 14  centre chipStrong TT_COM_ED_STPTMODE
+label   7  10 27 250 13  title
+button  8 265 26  50 15  "Back" icon:233
+button  9 327 26  50 15  "Dashboard" TT_COM_BN_DASHBOARD
+button 10 389 26  50 15  TT_COM_BN_SOUND
+)";
+
+enum EParameter : std::uint32_t { LatestAlarmId = 172, AlarmsInDevice = 173, ActualMode = 750 };
+
+const SHeaderRow& FindRow(std::int32_t viewId)
+{
+    const auto* row = std::ranges::find(Rows, viewId, &SHeaderRow::viewId);
+    if (row == std::end(Rows))
+        throw std::invalid_argument("There is no header for page " + std::to_string(viewId));
+    return *row;
+}
+
+SPageTable MakeTable(const SHeaderRow& row, const QSize& size)
+{
+    SPageTable table = ReadPageTable(Table);
+    // On wide pages all but the alarms and the title stands at the right edge.
+    const int shift = size.width() >= 500 ? size.width() - table.size.width() : 0;
+    table.size = size;
+    for (SPageField& field : table.fields) {
+        if (field.place.x >= 265)
+            field.place.x += shift;
+        if (field.number == EField::Title)
+            field.caption = QString::fromLatin1(row.title);
+        if (field.number == EField::Back) {
+            field.isHidden = row.backView == 0;
+            field.tip = QString::fromLatin1(row.backTip);
+        }
+        if (field.number == EField::Dashboard)
+            field.isHidden = !row.hasDashboard;
+    }
+    return table;
+}
+
+}
+
+CViewHeader::CViewHeader(std::int32_t viewId, QWidget& page, const QSize& size, const SPageContext& context)
+    : m_context(context)
+    , m_row(FindRow(viewId))
+    , m_fields(page, MakeTable(m_row, size), context.controller.GetTextResource())
+{
+    m_fields.Get<CButton>(EField::Back).onClick = [this] {
+        if (!m_row.needsService || m_context.state.m_inService)
+            ShowView(m_context.controller, m_row.backView);
+    };
+    m_fields.Get<CButton>(EField::Dashboard).onClick = [this] { ShowView(m_context.controller, 1100); };
+    m_fields.Get<CButton>(EField::Sound).onClick = [this] { ToggleSound(); };
+}
+
+void CViewHeader::Activate()
+{
+    Refresh();
+    m_context.command.AskFailureMode();
+    m_context.device.RequestRead(AlarmsInDevice);
+    m_context.device.RequestRead(LatestAlarmId);
+    if (m_row.asksModeFirst)
+        m_context.device.RequestRead(ActualMode);
+}
+
+void CViewHeader::RequestState()
+{
+    for (const std::uint32_t parameter : { AlarmsInDevice, LatestAlarmId, ActualMode })
+        m_context.device.RequestRead(parameter);
+}
+
+void CViewHeader::OnParameter(std::uint32_t parameter)
+{
+    const auto read = [&] { return m_context.device.GetValue(parameter).toInt(); };
+    if (parameter == AlarmsInDevice)
+        m_context.state.m_alarmIndication = read();
+    else if (parameter == LatestAlarmId)
+        m_context.state.m_alarmText = m_context.alarms.GetAlarm(std::uint32_t(read())).shortDescription;
+    else if (parameter == ActualMode)
+        StoreMode(read());
+    Refresh(); // the failure mode is known by the answer to its question
+}
+
+void CViewHeader::StoreMode(int mode)
+{
+    constexpr int OutOfService = 128;
+    if (mode == 0)
+        return; // not known
+    CDeviceUIState& state = m_context.state;
+    state.m_inService = mode != OutOfService;
+    state.m_serviceText = state.m_inService ? QStringLiteral("SRV") : QStringLiteral("OOS");
+    if (mode == 8)
+        state.m_modeText = QStringLiteral("AUTO");
+    else if (mode == 16)
+        state.m_modeText = QStringLiteral("DTM");
+    else if (mode == 32)
+        state.m_modeText = QStringLiteral("LO");
+}
+
+void CViewHeader::Refresh()
+{
+    const CDeviceUIState& state = m_context.state;
+    const auto get = [this](EField field) -> CLabel& { return m_fields.Get<CLabel>(field); };
+    m_fields.Get<CLamp>(EField::AlarmLamp).SetState(state.m_alarmIndication != 0 ? ELamp::Alarm : ELamp::Good);
+    get(EField::AlarmCount).setText(QString::number(state.m_alarmIndication));
+    get(EField::LatestAlarm).setText(state.m_alarmText);
+    get(EField::FailureMode).setVisible(state.m_headerIndicatorShown);
+    get(EField::Service).setText(state.m_serviceText);
+    SetLookProperty(
+        get(EField::Service), "kind", state.m_inService ? QStringLiteral("chipStrong") : QStringLiteral("chipWarning"));
+    get(EField::Mode).setText(state.m_modeText);
+    get(EField::Mode).setVisible(!state.m_modeText.isEmpty());
+    m_fields.Get<CButton>(EField::Sound)
+        .setText(TranslateCaption(m_context.controller.GetTextResource(),
+            state.m_soundOn ? QStringLiteral("Sound ON") : QStringLiteral("Sound OFF")));
+}
+
+void CViewHeader::ToggleSound()
+{
+    m_context.state.m_soundOn = !m_context.state.m_soundOn;
+    Refresh();
+}
+
+void CViewHeader::Beep() const
+{
+    if (m_context.state.m_soundOn && m_context.state.m_alarmIndication != 0)
+        QApplication::beep();
+}
+
+void CViewHeader::ApplyTexts()
+{
+    m_fields.ApplyTexts(m_context.controller.GetTextResource());
+    Refresh();
+}
+
+void ShowView(const IUIController& controller, std::int32_t viewId)
+{
+    if (auto* navigation = controller.GetNavigationArea())
+        navigation->SelectView(viewId);
+}

@@ -1,0 +1,141 @@
+#include "Tests/OnlineParameterization/OpenedControl.h"
+#include "Tests/UIFramework/PageFlaws.h"
+#include "UIFramework/Widgets/EntryBox.h"
+
+namespace {
+
+class PagesThreads : public DtmWithControl {
+protected:
+    void SetUp() override
+    {
+        DtmWithControl::SetUp();
+        Connect();
+        DtmWithControl::Open();
+        ASSERT_TRUE(control->ShowsView(1100));
+    }
+    // The device may be checked first.
+    CApplicationViewBase& Open(std::int32_t viewId)
+    {
+        CUIController& controller = control->GetController();
+        EXPECT_TRUE(Waits([&] {
+            return !controller.IsNavigationAreaHidden() && controller.GetNavigationArea()->SelectView(viewId)
+                && controller.GetActiveViewId() == viewId;
+        })) << viewId;
+        return *controller.GetView(controller.GetActiveViewId());
+    }
+    static bool Waits(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, 20000); }
+    // Of one kind, in the order of the page.
+    template <class Widget> static std::vector<Widget*> FindFields(const QWidget& page)
+    {
+        std::vector<Widget*> fields;
+        for (QObject* child : page.children()) {
+            if (auto* field = dynamic_cast<Widget*>(child))
+                fields.push_back(field);
+        }
+        return fields;
+    }
+    static bool IsUsable(const QWidget& page)
+    {
+        const auto entries = FindFields<CEntryBox>(page);
+        return entries.empty() || entries.front()->isEnabled();
+    }
+    static bool HasLabel(const QWidget& page, const char* text)
+    {
+        return std::ranges::any_of(
+            FindFields<CLabel>(page), [&](const CLabel* label) { return label->text() == QString::fromLatin1(text); });
+    }
+    // The one that follows its label.
+    template <class Widget> static Widget& FindField(const QWidget& page, const char* label)
+    {
+        bool isNext = false;
+        for (auto* field : FindFields<QWidget>(page)) {
+            if (auto* found = dynamic_cast<Widget*>(field); found != nullptr && isNext)
+                return *found;
+            const auto* text = dynamic_cast<const CLabel*>(field);
+            isNext = isNext || (text != nullptr && text->text() == QString::fromLatin1(label));
+        }
+        throw std::invalid_argument(label);
+    }
+    bool CanClick(const char* caption) const
+    {
+        const auto buttons = FindFields<CButton>(*control->GetWindow().actionArea);
+        return std::ranges::any_of(buttons, [&](const CButton* button) {
+            return button->isEnabled() && button->text() == QString::fromLatin1(caption);
+        });
+    }
+    void Type(CEntryBox& entry, const char* text)
+    {
+        entry.setFocus();
+        entry.selectAll();
+        QTest::keyClicks(&entry, QString::fromLatin1(text));
+    }
+};
+
+TEST_F(PagesThreads, HaveNoFlawsInAnyLanguage)
+{
+    Open(1506);
+    for (const auto& [language, name, alarms] :
+        { std::tuple { 1033, "en", "Active Alarms:" }, { 1031, "de", "Alarme:" } }) {
+        // A frame changes it while there is no connection.
+        ASSERT_TRUE(dtm.ReleaseCommunication());
+        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
+        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+        const auto& page = Open(1506).GetPage();
+        EXPECT_TRUE(Waits([&] { return HasLabel(page, alarms); })) << "open pages change with it";
+        for (const std::int32_t viewId : { 1400, 1500, 1501, 1505, 1600, 1506 }) {
+            auto& view = Open(viewId);
+            EXPECT_TRUE(Waits([&] { return IsUsable(view.GetPage()); })) << viewId;
+            const QStringList flaws = FindPageFlaws(view.GetPage());
+            EXPECT_TRUE(flaws.isEmpty()) << viewId << " " << name << "\n" << flaws.join(u'\n').toStdString();
+            for (const auto* field : view.GetPage().findChildren<QWidget*>())
+                EXPECT_FALSE(field->toolTip().contains(QStringLiteral("##"))) << field->toolTip().toStdString();
+            ::SavePicture(view.GetPage(), QStringLiteral("page%1-%2").arg(viewId).arg(QString::fromLatin1(name)));
+        }
+        control->SavePicture(name);
+    }
+}
+
+TEST_F(PagesThreads, ChangeWhatTheDeviceHolds)
+{
+    auto& view = Open(1506);
+    const QWidget& page = view.GetPage();
+    ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
+    auto& model = FindField<CEntryBox>(page, "Model Number:");
+    auto& lower = FindField<CEntryBox>(page, "Spring Range Lower:");
+    auto& upper = FindField<CEntryBox>(page, "Spring Range Upper:");
+
+    Type(upper, "2.4");
+    Type(lower, "3");
+    EXPECT_FALSE(CanClick("Apply"));
+    Type(lower, "0.8");
+    Type(model, "A-2040");
+    control->SavePicture("changed");
+    control->Click(QStringLiteral("Apply"));
+    EXPECT_FALSE(model.isEnabled());
+    ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
+    EXPECT_EQ(QStringLiteral("A-2040"), model.text());
+
+    // Another look at the device, and not at what was entered.
+    Open(1500);
+    Open(1506);
+    EXPECT_FALSE(model.isEnabled());
+    ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
+    EXPECT_EQ("A-2040 0.80 2.40", (model.text() + u' ' + lower.text() + u' ' + upper.text()).toStdString());
+}
+
+TEST_F(PagesThreads, KeepWhatTheDeviceHasNotTaken)
+{
+    auto& view = Open(1506);
+    const QWidget& page = view.GetPage();
+    ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
+    auto& model = FindField<CEntryBox>(page, "Model Number:");
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    Type(model, "B-1");
+    control->Click(QStringLiteral("Apply"));
+    ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
+    EXPECT_EQ(QStringLiteral("B-1"), model.text());
+    EXPECT_TRUE(model.IsRejected());
+    control->SavePicture("not-taken");
+}
+
+}
