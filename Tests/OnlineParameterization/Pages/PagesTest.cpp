@@ -11,7 +11,7 @@ protected:
         DtmWithControl::SetUp();
         Connect();
         DtmWithControl::Open();
-        ASSERT_TRUE(control->ShowsView(1100));
+        ASSERT_TRUE(Waits([&] { return control->GetController().GetActiveViewId() == 1100; }));
     }
     // The device may be checked first.
     CApplicationViewBase& Open(std::int32_t viewId)
@@ -23,7 +23,15 @@ protected:
         })) << viewId;
         return *controller.GetView(controller.GetActiveViewId());
     }
-    static bool Waits(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, 20000); }
+    static bool Waits(const std::function<bool()>& condition)
+    {
+        // Serves the DTM at once.
+        const auto isMet = [&] {
+            QApplication::processEvents();
+            return condition();
+        };
+        return ServeUntil(isMet, 20000);
+    }
     // Of one kind, in the order of the page.
     template <class Widget> static std::vector<Widget*> FindFields(const QWidget& page)
     {
