@@ -5,6 +5,7 @@
 #include "DTM/Foundation/Threads/GIT.h"
 #include "DTM/Foundation/Threads/ProgressTicker.h"
 #include "DTM/Framework/State/DTMStateMachine.h"
+#include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/CommunicationOptimizer.h"
@@ -103,6 +104,7 @@ void CDTMCoreImpl::CancelRunningRequest()
     SCoreDevice& device = GetDevice();
     device.transfers.CancelAll();
     device.model.GetOnlineConsistencyService()->Cancel();
+    device.model.GetDocumentationService()->StopReading();
     if (device.model.GetOperations()->IsMethodRunning())
         device.model.GetOperations()->CancelMethod();
 }

@@ -2,12 +2,14 @@
 #include "DTM/Core/CoreDevice.h"
 #include "DTM/Core/DTMCoreImpl.h"
 #include "DTM/Documents/UserInfo.h"
+#include "DTM/Framework/Controls/UIManager.h"
 #include "DTM/Framework/Controls/UserDialog.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Services/ObserveService.h"
 #include "DeviceModel/UIDescription/UIServiceBase.h"
 
+#include <memory>
 #include <type_traits>
 
 template <class Body> HRESULT CDTMCoreImpl::UseDevice(const SourceLocation& here, const Body& body)
@@ -174,9 +176,20 @@ HRESULT CDTMCoreImpl::_StartMethod(const _bstr_t& control, const _bstr_t& method
 {
     return UseDevice(HERE, isQueued, [&](SCoreDevice& device) {
         COperations& operations = *device.model.GetOperations();
-        return m_requests.Push(
-            { .run = [&operations, control, methodName] { operations.RunMethodByName(methodName, control); },
-                .asksUser = true });
+        // The user interface waits for the end of what was taken, also when it never begins.
+        const auto tellsItself = std::make_shared<bool>(false);
+        const auto end = MakeRequestEnd([this, control, tellsItself] {
+            if (!*tellsItself)
+                GetUIManager().NotifyControl(control, ControlUpdate::MethodFinished, {});
+        });
+        const auto run = [&operations, control, methodName, tellsItself, end] {
+            *tellsItself = operations.GetMethodByName(methodName) != nullptr;
+            operations.RunMethodByName(methodName, control);
+        };
+        if (m_requests.Push({ .run = run, .asksUser = true }))
+            return true;
+        *tellsItself = true; // by the answer
+        return false;
     });
 }
 

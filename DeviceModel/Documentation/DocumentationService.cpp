@@ -79,7 +79,6 @@ struct CDocumentationService::SLayout {
     const std::uint32_t dataSource;
     const _bstr_t progId;
     const IXMLDOMDocument2Ptr document;
-    bool refreshesValues;
 };
 
 CDocumentationService::CDocumentationService(
@@ -228,8 +227,8 @@ void CDocumentationService::WriteLayout(
         .store = store,
         .dataSource = dataSource,
         .progId = progId,
-        .document = Load(m_uiService->GetLayoutDescription(m_dtm.GetUserInfo(), progId, dataSource)),
-        .refreshesValues = isOnline && dataSource == OnlineStoreId };
+        .document = Load(m_uiService->GetLayoutDescription(m_dtm.GetUserInfo(), progId, dataSource)) };
+    m_readsDevice = isOnline && dataSource == OnlineStoreId;
     for (const IXMLDOMNodePtr& entry : SelectNodes(layout.document, u"//NavigationArea/Entry"))
         WriteEntry(layout, entry);
 }
@@ -240,8 +239,8 @@ void CDocumentationService::WriteEntry(SLayout& layout, const IXMLDOMNodePtr& en
     const _bstr_t viewId = CXMLUtilities::GetAttributeValue(entry, {}, u"assignedApplicationViewId");
     const std::vector<std::uint32_t> parameterIds
         = GetParameterIds(layout, viewId.empty() ? 0 : CConversions::ToUInt32(viewId));
-    if (layout.refreshesValues && m_dtm.GetStateMachine().IsCommunicationSet())
-        layout.refreshesValues = UploadParametersForOnlinePrinting(layout.store, parameterIds);
+    if (m_readsDevice && m_dtm.GetStateMachine().IsCommunicationSet())
+        UploadParametersForOnlinePrinting(layout.store, parameterIds);
     WriteParameters(layout.target, layout.store, parameterIds);
     for (const IXMLDOMNodePtr& child : SelectNodes(entry, u"./Entry"))
         WriteEntry(layout, child);
@@ -307,20 +306,21 @@ void CDocumentationService::WriteParameters(
     }
 }
 
-bool CDocumentationService::UploadParametersForOnlinePrinting(
+void CDocumentationService::UploadParametersForOnlinePrinting(
     const IVirtualMemory& store, const std::vector<std::uint32_t>& parameterIds)
 {
     const bool isDone = LogFailureOf({}, HERE, [&] {
         for (const std::uint32_t parameterId : parameterIds) {
             const CPrimitiveParameter* parameter = FindPrintable(store, parameterId);
-            if (parameter != nullptr
+            if (m_readsDevice && parameter != nullptr
                 && CParameterBase::GetCurrentTimeStamp() - parameter->GetTimeStamp() > FreshSeconds)
                 m_communication.ReadParameter(parameterId);
         }
     });
-    if (!isDone)
-        m_dtm.SignalError(GetLanguageText(u"ERROR_UPLOAD_PRINT"));
-    return isDone;
+    if (isDone)
+        return;
+    m_readsDevice = false;
+    m_dtm.SignalError(GetLanguageText(u"ERROR_UPLOAD_PRINT"));
 }
 
 std::int32_t GetFunctionIdFromFunctionCall(const _bstr_t& functionCall)

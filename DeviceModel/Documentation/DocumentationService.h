@@ -4,6 +4,7 @@
 #include "Platform/Text/Bstr.h"
 #include "Platform/Xml/Dom.h"
 
+#include <atomic>
 #include <cstdint>
 #include <map>
 #include <vector>
@@ -18,7 +19,7 @@ class IVirtualMemory;
 
 // Writes the documents that the frame prints, one for each function of the DTM. Such a document comes ready from a
 // user interface, from the views of the function's control, or from sections of parameters. Access codes are masked.
-// On the command worker's thread, but for RequestPrinting.
+// On the command worker's thread, where nothing else is said.
 class CDocumentationService {
 public:
     // None is owned.
@@ -52,6 +53,8 @@ public:
     _bstr_t GetDocumentation(std::int32_t functionId, bool isOnline);
     // The same for the function that an FDT function call names.
     _bstr_t GetDocumentationForFunctionCall(const _bstr_t& functionCall, bool isOnline);
+    // The document under construction takes the remaining values as they are. Any thread.
+    void StopReading() { m_readsDevice = false; }
 
 private:
     struct SLayout;
@@ -66,14 +69,15 @@ private:
     void WriteSections(CDocumentation& target, CDMDocumentation& documentation);
     void WriteParameters(
         CDocumentation& target, const IVirtualMemory& store, const std::vector<std::uint32_t>& parameterIds);
-    // False after a failure, of which the frame is told; the remaining values are then as old as they were.
-    bool UploadParametersForOnlinePrinting(const IVirtualMemory& store, const std::vector<std::uint32_t>& parameterIds);
+    // Until it is stopped, or fails, of which the frame is told; the remaining values are then as old as they were.
+    void UploadParametersForOnlinePrinting(const IVirtualMemory& store, const std::vector<std::uint32_t>& parameterIds);
 
     CDTMBase& m_dtm;
     ICommonServices& m_commonServices;
     IParameters& m_parameters;
     ICommunication& m_communication;
     IUIService* m_uiService = nullptr;
+    std::atomic<bool> m_readsDevice = false;
     std::map<std::int32_t, _bstr_t> m_functionDocumentations;
     std::map<std::int32_t, CDMDocumentation> m_documentations;
     std::map<std::int32_t, std::uint32_t> m_layoutDataSources; // of those that show views

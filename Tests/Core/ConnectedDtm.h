@@ -2,6 +2,7 @@
 
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "Frame/Positioner/SimulatedPositioner.h"
+#include "Platform/Xml/Dom.h"
 #include "Tests/Core/DtmInFrame.h"
 
 #include <algorithm>
@@ -90,13 +91,41 @@ protected:
             count += Count(text);
         return count;
     }
-    // As function 7 of the frame.
-    bool Identify() const
+    bool Identify(const _bstr_t& id = u"7") const
     {
-        const _bstr_t id = u"7";
         const _bstr_t call = MakeFunctionCall(u"12");
         return IsAccepted(
             [&](VARIANT_BOOL* answer) { return dtm->InvokeFunctionRequest(id.GetBSTR(), call.GetBSTR(), answer); });
+    }
+    bool Upload(const _bstr_t& id) const
+    {
+        return IsAccepted([&](VARIANT_BOOL* answer) {
+            return dtm.As<IDtmOnlineParameter>()->UploadRequest(id.GetBSTR(), nullptr, answer);
+        });
+    }
+    bool Download(const _bstr_t& id) const
+    {
+        return IsAccepted([&](VARIANT_BOOL* answer) {
+            return dtm.As<IDtmOnlineParameter>()->DownloadRequest(id.GetBSTR(), nullptr, answer);
+        });
+    }
+    bool Cancel(const _bstr_t& id) const
+    {
+        return IsAccepted(
+            [&](VARIANT_BOOL* answer) { return dtm.As<IDtmOnlineParameter>()->CancelAction(id.GetBSTR(), answer); });
+    }
+    bool StartMethod(const _bstr_t& name) const
+    {
+        return IsAccepted([&](VARIANT_BOOL* answer) {
+            return dtm.As<IMethodInteraction>()->StartMethod(control->progId.GetBSTR(), name.GetBSTR(), answer);
+        });
+    }
+    std::string Print(const _bstr_t& functionId) const
+    {
+        const _bstr_t call = MakeFunctionCall(functionId);
+        return ReadText([&](BSTR* text) {
+            return dtm.As<IDtmDocumentation>()->GetDocumentation(call.GetBSTR(), text);
+        }).ToUtf8();
     }
     // Everything that was requested so far has been done.
     bool Finish() const

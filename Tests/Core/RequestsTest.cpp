@@ -51,28 +51,17 @@ TEST_F(RequestsThreads, UsesNoDeviceThatIsNotItsOwn)
 // The frame takes the channel away while the device is at work, or will not answer any more.
 TEST_F(RequestsThreads, EndsEveryRequestOnceWhenTheFrameEndsTheConnection)
 {
-    const ComPtr<IDtmOnlineParameter> transfers = dtm.As<IDtmOnlineParameter>();
-    const _bstr_t id = u"7";
     const struct {
         const char* name;
         std::function<bool()> request;
         std::vector<std::string> ends; // one of these
     } requests[] = {
-        { "upload",
-            [&] {
-                return IsAccepted(
-                    [&](VARIANT_BOOL* answer) { return transfers->UploadRequest(id.GetBSTR(), nullptr, answer); });
-            },
-            { "OnUploadFinished 7|0", "OnUploadFinished 7|-1" } },
-        { "download",
-            [&] {
-                return IsAccepted(
-                    [&](VARIANT_BOOL* answer) { return transfers->DownloadRequest(id.GetBSTR(), nullptr, answer); });
-            },
-            { "OnDownloadFinished 7|0", "OnDownloadFinished 7|-1" } },
+        { "upload", [&] { return Upload(u"7"); }, { "OnUploadFinished 7|0", "OnUploadFinished 7|-1" } },
+        { "download", [&] { return Download(u"7"); }, { "OnDownloadFinished 7|0", "OnDownloadFinished 7|-1" } },
         { "identify", [&] { return Identify(); },
             { "OnInvokedFunctionFinished 7|0", "OnInvokedFunctionFinished 7|-1" } },
         { "edit action", [&] { return Manage(Online, 13, u"709"); }, { "1601 " } },
+        { "method", [&] { return StartMethod(u"mode_method"); }, { "5001 " } },
     };
     for (const auto& [name, request, ends] : requests) {
         for (const bool isWaiting : { false, true }) {
@@ -90,4 +79,33 @@ TEST_F(RequestsThreads, EndsEveryRequestOnceWhenTheFrameEndsTheConnection)
             ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
         }
     }
+}
+
+// The user applies the edits and closes the project at once.
+TEST_F(RequestsThreads, KeepsAppliedEditsWhenTheFrameEndsTheConnection)
+{
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(5); });
+    EXPECT_EQ("", Enter(Offline, Trans1Deadband, u"2"));
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(Manage(Offline, 2, {}));
+    EXPECT_TRUE(dtm.ReleaseCommunication());
+    EXPECT_TRUE(Manage(Offline, 3, {}));
+    EXPECT_TRUE(Finish());
+    EXPECT_EQ("2.0", GetValue(Offline, Trans1Deadband));
+}
+
+// The user closes the project while it prints what the device holds.
+TEST_F(RequestsThreads, CanEndInTheMiddleOfADocument)
+{
+    control->onUpdate = [&] {
+        control->onUpdate = {};
+        EXPECT_TRUE(dtm.ReleaseCommunication());
+        VARIANT_BOOL answer = VARIANT_FALSE;
+        control->PrepareToRelease(&answer);
+        EXPECT_TRUE(dtm.Release());
+    };
+    Print(u"3");
+    EXPECT_FALSE(dtm);
+    positioner.Run([](CPositionerChannel& channel) { channel.events.Reset(); });
+    EXPECT_TRUE(ServeUntil(IsUnused));
 }

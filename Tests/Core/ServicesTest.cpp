@@ -36,6 +36,9 @@ TEST_F(ServicesThreads, AnswersAndObeysByName)
         EXPECT_EQ(shown, GetItem(shownBy));
     }
     EXPECT_THAT(frame->TakeCalls(), testing::Contains(HasSubstr("This action needs private dialogs enabled")));
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrivateDialogEnabled(VARIANT_TRUE, answer); }));
+    EXPECT_STREQ("refused", set(u"HealthInformationDialog", u"All is well"));
+    EXPECT_THAT(frame->TakeCalls(), testing::Contains(HasSubstr("All is well")));
     EXPECT_THAT(GetItem(u"AlarmInformationPath"), HasSubstr("\\XML\\AlarmInformation.xml"));
 
     EXPECT_STREQ("accepted", set(u"MaxNumberOfWorkerQueueItems", u"0"));
@@ -50,24 +53,13 @@ TEST_F(ServicesThreads, AnswersAndObeysByName)
 // While a method waits for its user, the frame's thread must not wait for the method.
 TEST_F(ServicesThreads, PrintsNothingWhileAMethodAsksTheUser)
 {
-    const _bstr_t method = u"mode_method";
-    const auto print = [&] {
-        const _bstr_t call = MakeFunctionCall(u"2");
-        return ReadText([&](BSTR* text) {
-            return dtm.As<IDtmDocumentation>()->GetDocumentation(call.GetBSTR(), text);
-        }).ToUtf8();
-    };
-    EXPECT_THAT(print(), HasSubstr("DocumentVariable"));
-    ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
-        return dtm.As<IMethodInteraction>()->StartMethod(control->progId.GetBSTR(), method.GetBSTR(), answer);
-    }));
+    EXPECT_THAT(Print(u"2"), HasSubstr("DocumentVariable"));
+    ASSERT_TRUE(StartMethod(u"mode_method"));
     EXPECT_TRUE(ServeUntil([&] { return !control->updates.empty() && control->updates.back().starts_with("5000"); }));
-    EXPECT_EQ("", print());
+    EXPECT_EQ("", Print(u"2"));
     // The end of the connection ends the method too.
     EXPECT_TRUE(dtm.ReleaseCommunication());
     EXPECT_TRUE(Hears("5001 "));
     EXPECT_EQ(1, Count("5001 "));
-    EXPECT_FALSE(IsAccepted([&](VARIANT_BOOL* answer) {
-        return dtm.As<IMethodInteraction>()->StartMethod(control->progId.GetBSTR(), method.GetBSTR(), answer);
-    })) << "nobody runs it";
+    EXPECT_FALSE(StartMethod(u"mode_method")) << "nobody runs it";
 }

@@ -13,30 +13,7 @@ using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
 
-namespace {
-
-class TransfersThreads : public ConnectedDtm {
-protected:
-    bool Upload(const _bstr_t& id) const
-    {
-        return IsAccepted([&](VARIANT_BOOL* answer) {
-            return dtm.As<IDtmOnlineParameter>()->UploadRequest(id.GetBSTR(), nullptr, answer);
-        });
-    }
-    bool Download(const _bstr_t& id) const
-    {
-        return IsAccepted([&](VARIANT_BOOL* answer) {
-            return dtm.As<IDtmOnlineParameter>()->DownloadRequest(id.GetBSTR(), nullptr, answer);
-        });
-    }
-    bool Cancel(const _bstr_t& id) const
-    {
-        return IsAccepted(
-            [&](VARIANT_BOOL* answer) { return dtm.As<IDtmOnlineParameter>()->CancelAction(id.GetBSTR(), answer); });
-    }
-};
-
-}
+using TransfersThreads = ConnectedDtm;
 
 TEST_F(TransfersThreads, TellEachEndUnderItsOwnId)
 {
@@ -113,12 +90,8 @@ TEST_F(TransfersThreads, KeepTheAccessCodesSecret)
     std::string told;
     for (const std::string& call : frame->calls)
         told += call + "\n";
-    for (const int function : { 2, 3 }) {
-        const _bstr_t call = MakeFunctionCall(_bstr_t::FromUtf8(std::to_string(function)));
-        told += ReadText([&](BSTR* text) {
-            return dtm.As<IDtmDocumentation>()->GetDocumentation(call.GetBSTR(), text);
-        }).ToUtf8();
-    }
+    for (const OLECHAR* function : { u"2", u"3" })
+        told += Print(function);
     told += GetParameters(dtm.As<IDtmParameter>());
     std::ifstream log(
         Platform::ToFileSystemPath(Platform::GetApplicationDataFolder() + u"\\Vantrosoft\\DTMlogging\\Y6Profibus.log"));

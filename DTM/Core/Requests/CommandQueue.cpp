@@ -19,7 +19,7 @@ void CCommandQueue::Start()
 
 bool CCommandQueue::Push(CommandRequest request)
 {
-    if (m_isStopping)
+    if (m_isStopping && !request.isLocal)
         return false;
     if (!request.isUrgent)
         return m_requests.PushBack(std::move(request));
@@ -36,21 +36,25 @@ void CCommandQueue::Remove(ECommand kind, const std::optional<_bstr_t>& context)
     });
 }
 
-void CCommandQueue::Stop(std::function<void()> last, const std::function<void()>& cancel, bool pumpMessages)
+void CCommandQueue::Stop(const std::function<void()>& last, const std::function<void()>& cancel, bool pumpMessages)
 {
     m_isStopping = true;
-    m_requests.RemoveIf([](const CommandRequest&) { return true; });
+    m_requests.RemoveIf([](const CommandRequest& request) { return !request.isLocal; });
     Platform::Event isIdle { Platform::EReset::Manual };
-    if (m_requests.PushBack({ .run = [&isIdle] { isIdle.Set(); } })) {
-        // A request that is just beginning cannot be cancelled yet.
+    const auto isBusy = [&](std::uint32_t milliseconds) {
         Platform::Waitable* const idle = &isIdle;
-        const auto isBusy = [&](std::uint32_t milliseconds) {
-            return pumpMessages ? !WaitForSingleObjectWithMessageLoop(isIdle, milliseconds)
-                                : Platform::WaitAndServeCalls({ &idle, 1 }, milliseconds) == Platform::WaitTimeout;
-        };
+        return pumpMessages ? !WaitForSingleObjectWithMessageLoop(isIdle, milliseconds)
+                            : Platform::WaitAndServeCalls({ &idle, 1 }, milliseconds) == Platform::WaitTimeout;
+    };
+    const auto pushMark = [&] {
+        isIdle.Reset();
+        return m_requests.PushBack({ .run = [&] { isIdle.Set(); } });
+    };
+    if (pushMark()) {
+        // A request that is just beginning cannot be cancelled yet.
         while (isBusy(0) && (cancel(), isBusy(LongestCancel))) { }
-        if (last)
-            m_requests.PushBack({ .run = std::move(last) });
+        if (last && m_requests.PushBack({ .run = last }) && pushMark())
+            isBusy(Platform::Infinite);
     }
     m_requests.Stop(pumpMessages);
     m_isStopping = false;

@@ -20,6 +20,7 @@ struct CommandRequest {
     ECommand kind = ECommand::Other;
     _bstr_t context = {}; // of a read or write: who may take it back
     bool isUrgent = false;
+    bool isLocal = false; // needs no device: is carried out even when the DTM leaves the device
     std::function<void()> withdraw = {}; // called when it is taken back, but not when it is dropped
     bool asksUser = false; // through a page in a user interface, which must be able to answer
 };
@@ -37,7 +38,7 @@ class CCommandQueue {
 public:
     // Also after a Stop, but not once the queue is shut down.
     void Start();
-    // False when the queue is not running: the request is dropped.
+    // False when the queue is not running, or about to stop and the request is not local: it is dropped.
     bool Push(CommandRequest request);
     // The device's thread waits for the user, or may do so next.
     bool IsAskingUser() const { return m_isAskingUser; }
@@ -45,10 +46,10 @@ public:
     // Takes back those of the kind; of one context, or of all.
     void Remove(ECommand kind, const std::optional<_bstr_t>& context = {});
 
-    // Takes nothing more, drops what waits, and ends the thread after the last request. The request under way is
-    // cancelled by a function that is called, on this thread, until it has ended. Calls into this thread are served
-    // meanwhile, its messages on demand.
-    void Stop(std::function<void()> last, const std::function<void()>& cancel, bool pumpMessages);
+    // Takes only local requests from now on, drops the others, and ends the thread after the last request. The request
+    // under way is cancelled by a function that is called, on this thread, until it has ended. Calls into this thread
+    // are served meanwhile, its messages on demand.
+    void Stop(const std::function<void()>& last, const std::function<void()>& cancel, bool pumpMessages);
     bool IsStopping() const { return m_isStopping; }
     // A queue that is shut down cannot be started.
     void SetShutDown(bool isShutDown) { m_isShutDown = isShutDown; }

@@ -100,9 +100,9 @@ bool CEditSessions::ManageStore(std::int32_t dataSource, EEditRequest request, c
         ForgetReads();
         return true;
     case EEditRequest::AcceptEdits:
-        return m_requests.Push({ .run = [this, dataSource] { AcceptEdits(dataSource); } });
+        return m_requests.Push({ .run = [this, dataSource] { AcceptEdits(dataSource); }, .isLocal = true });
     case EEditRequest::DiscardEdits:
-        return m_requests.Push({ .run = [this, dataSource] { DiscardEdits(dataSource); } });
+        return m_requests.Push({ .run = [this, dataSource] { DiscardEdits(dataSource); }, .isLocal = true });
     case EEditRequest::Print: {
         const std::int32_t functionId = CConversions::ToInt(data, 10);
         return m_requests.Push(
@@ -110,9 +110,9 @@ bool CEditSessions::ManageStore(std::int32_t dataSource, EEditRequest request, c
                 .isUrgent = true });
     }
     case EEditRequest::StoreDocumentation:
-        return m_requests.Push({ .run = [this, data] { StoreDocumentation(data); } });
+        return m_requests.Push({ .run = [this, data] { StoreDocumentation(data); }, .isLocal = true });
     case EEditRequest::LogEvent:
-        return m_requests.Push({ .run = [this, data] { LogEvent(data); } });
+        return m_requests.Push({ .run = [this, data] { LogEvent(data); }, .isLocal = true });
     case EEditRequest::BeginEdit:
         return BeginEdit(dataSource, data);
     case EEditRequest::EndEdit:
