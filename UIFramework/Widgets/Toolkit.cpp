@@ -2,6 +2,8 @@
 
 #include "Platform/Threads/Apartment.h"
 
+#include <QAbstractEventDispatcher>
+
 #include <clocale>
 
 CToolkit::CToolkit(int& argumentCount, char** arguments)
@@ -9,10 +11,10 @@ CToolkit::CToolkit(int& argumentCount, char** arguments)
 {
     // The application took over the user's locale; numbers in texts keep their point.
     std::setlocale(LC_NUMERIC, "C");
-    Platform::SetWakeUp([application = &m_application] {
-        QMetaObject::invokeMethod(
-            application, [] { Platform::DispatchWaiting(); }, Qt::QueuedConnection);
-    });
+    // Waking the loop hands nothing over between threads; it looks for itself each time.
+    auto* loop = QAbstractEventDispatcher::instance();
+    QObject::connect(loop, &QAbstractEventDispatcher::awake, &m_application, [] { Platform::DispatchWaiting(); });
+    Platform::SetWakeUp([loop] { loop->wakeUp(); });
 }
 
 CToolkit::~CToolkit() { Platform::SetWakeUp({}); }
