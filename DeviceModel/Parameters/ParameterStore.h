@@ -63,11 +63,16 @@ public:
 
     // After a value was set: runs the updaters of its parameter and notifies.
     virtual void CommitValueChange(std::uint32_t identifier) = 0;
-    // Takes over a value from the device, also into a working copy. Does nothing to a value that is kept.
+    // Takes over a value from the device, also into a working copy. A kept value stays; the device's is remembered.
     virtual void SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes) = 0;
     // Keeps what the user has just entered until its write is requested; for two seconds at most, should none come.
-    virtual void KeepEntry(std::uint32_t identifier) = 0;
+    // With the value from before.
+    virtual void KeepEntry(std::uint32_t identifier, std::span<const std::uint8_t> formerValue) = 0;
     virtual bool IsKept(std::uint32_t identifier) const = 0;
+    // The device did not get a kept value. After a write of its own the device's value comes back, so that no other
+    // write takes the entry along; otherwise its own write may still be requested. What another write waits for, or was
+    // entered anew, stays.
+    virtual void GiveUpValue(std::uint32_t identifier, bool hadOwnWrite) = 0;
     // See CKeptValues.
     virtual void KeepValue(std::uint32_t identifier) = 0;
     virtual void ReleaseValue(std::uint32_t identifier) = 0;

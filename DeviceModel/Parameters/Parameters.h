@@ -36,8 +36,15 @@ public:
     IParameterBufferAdministration& GetBufferAdministration() override { return Selected().GetBufferAdministration(); }
     void CommitValueChange(std::uint32_t identifier) override { Selected().CommitValueChange(identifier); }
     void SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes) override;
-    void KeepEntry(std::uint32_t identifier) override { Selected().KeepEntry(identifier); }
+    void KeepEntry(std::uint32_t identifier, std::span<const std::uint8_t> formerValue) override
+    {
+        Selected().KeepEntry(identifier, formerValue);
+    }
     bool IsKept(std::uint32_t identifier) const override { return Selected().IsKept(identifier); }
+    void GiveUpValue(std::uint32_t identifier, bool hadOwnWrite) override
+    {
+        Selected().GiveUpValue(identifier, hadOwnWrite);
+    }
     void KeepValue(std::uint32_t identifier) override { Selected().KeepValue(identifier); }
     void ReleaseValue(std::uint32_t identifier) override { Selected().ReleaseValue(identifier); }
     void SetNotificationSink(IUINotification* sink) override { Selected().SetNotificationSink(sink); }

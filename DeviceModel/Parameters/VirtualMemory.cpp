@@ -141,11 +141,26 @@ void CVirtualMemory::CommitValueChange(std::uint32_t identifier)
         NotifyParameterChanged(ControlUpdate::ParameterUpdatersRan, identifier);
 }
 
-void CVirtualMemory::KeepEntry(std::uint32_t identifier)
+void CVirtualMemory::KeepEntry(std::uint32_t identifier, std::span<const std::uint8_t> formerValue)
 {
+    const bool isFirst = !IsKept(identifier);
     SKept& kept = m_kept[identifier];
+    if (isFirst)
+        kept.deviceValue.assign(formerValue.begin(), formerValue.end());
     kept.isEntry = true;
     kept.entryTime = Platform::GetTickCount();
+}
+
+void CVirtualMemory::GiveUpValue(std::uint32_t identifier, bool hadOwnWrite)
+{
+    const auto found = m_kept.find(identifier);
+    if (found == m_kept.end() || found->second.writes > 1 || found->second.isEntry)
+        return;
+    const std::vector<std::uint8_t> deviceValue = found->second.deviceValue;
+    if (!hadOwnWrite)
+        found->second.isEntry = true; // for what is left of its time
+    else if (!deviceValue.empty())
+        GetPrimitiveParameter(identifier).SetData(deviceValue);
 }
 
 void CVirtualMemory::KeepValue(std::uint32_t identifier)
@@ -173,8 +188,11 @@ bool CVirtualMemory::IsKept(std::uint32_t identifier) const
 
 void CVirtualMemory::SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes)
 {
-    if (IsKept(identifier))
+    if (IsKept(identifier)) {
+        m_kept[identifier].deviceValue.assign(bytes.begin(), bytes.end());
         return;
+    }
+    m_kept.erase(identifier); // an entry whose time is over
     CPrimitiveParameter& parameter = GetPrimitiveParameter(identifier);
     const std::span<const std::uint8_t> current = parameter.GetRawData();
     const bool isSame = bytes.size() >= current.size() && std::ranges::equal(bytes.first(current.size()), current);

@@ -29,8 +29,9 @@ public:
 
     void CommitValueChange(std::uint32_t identifier) override;
     void SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes) override;
-    void KeepEntry(std::uint32_t identifier) override;
+    void KeepEntry(std::uint32_t identifier, std::span<const std::uint8_t> formerValue) override;
     bool IsKept(std::uint32_t identifier) const override;
+    void GiveUpValue(std::uint32_t identifier, bool hadOwnWrite) override;
     void KeepValue(std::uint32_t identifier) override;
     void ReleaseValue(std::uint32_t identifier) override;
 
@@ -81,6 +82,7 @@ private:
         std::uint32_t writes = 0; // that wait
         std::uint32_t entryTime = 0; // in ticks
         bool isEntry = false;
+        std::vector<std::uint8_t> deviceValue; // empty: unknown
     };
 
     CParameterBase* FindParameter(std::uint32_t identifier) const;

@@ -33,7 +33,7 @@ public:
     {
         if (!m_kept)
             return;
-        m_kept.reset();
+        Release(false);
         if (!m_isWithdrawn)
             LogFailureOf({}, HERE, [&] { m_service.ReportFailure(m_parameterId, WriteFailedLogText, WriteFailedKey); });
     }
@@ -46,8 +46,10 @@ public:
         }
         m_service.ReportFailureOf(m_parameterId, HERE, WriteFailedLogText, WriteFailedKey, [&] {
             {
-                const CAtScopeEnd release([&] { m_kept.reset(); });
+                bool isWritten = false;
+                const CAtScopeEnd release([&] { Release(isWritten); });
                 m_service.Write(m_command, AssembleRecord());
+                isWritten = true;
             }
             m_service.RefreshDependentParameters(m_parameterId);
         });
@@ -81,6 +83,20 @@ private:
         ExchangeValues();
         const CAtScopeEnd restore([&] { ExchangeValues(); });
         return m_service.m_assembler->AssembleWriteData(m_command, m_online);
+    }
+
+    void Release(bool isWritten)
+    {
+        LogFailureOf({}, HERE, [&] {
+            const CAutoLock lock(*m_service.m_parameters.GetLock());
+            for (const auto& [parameterId, bytes] : m_values) {
+                if (isWritten)
+                    m_online.SetRawValue(parameterId, bytes);
+                else
+                    m_online.GiveUpValue(parameterId, parameterId == m_parameterId);
+            }
+        });
+        m_kept.reset();
     }
 
     void ExchangeValues()

@@ -116,11 +116,14 @@ _bstr_t CUIServiceBase::SetEngineeringValue(std::uint32_t dataSource, std::uint3
         if (parameter == nullptr)
             return fail(u"UISERVICE_NONEXISTENT_PARAM", u"ParameterID: " + CConversions::ToString(parameterId));
         const _bstr_t before = parameter->GetDisplayValue();
+        std::vector<std::uint8_t> formerValue;
+        if (auto* primitive = dynamic_cast<CPrimitiveParameter*>(parameter))
+            formerValue.assign(primitive->GetRawData().begin(), primitive->GetRawData().end());
         _bstr_t errorText;
         if (!parameter->SetFromEngineeringValue(value, errorText))
             return errorText.empty() ? GetLanguageText(u"UISERVICE_UNKNOWN_FAIL") : errorText;
         if (store.IsOnline())
-            store.KeepEntry(parameterId);
+            store.KeepEntry(parameterId, formerValue);
         m_environment.auditService.LogEvent(MakeAuditEvent(*parameter, before, parameter->GetDisplayValue()), true);
         return {};
     } catch (const std::invalid_argument&) {

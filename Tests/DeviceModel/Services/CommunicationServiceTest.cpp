@@ -85,7 +85,7 @@ TEST_F(CommunicationService, TellsAValueThatCouldNotBeTransferred)
 TEST_F(CommunicationService, WritesWhatWasRequested)
 {
     SetValue(online, Value, u"3.5");
-    online.KeepEntry(Value);
+    online.KeepEntry(Value, {});
     communication.ReadParameter(Value);
     const auto first = communication.RequestWrite(Value);
     communication.records[14] = u"3F80000041";
@@ -111,6 +111,16 @@ TEST_F(CommunicationService, WritesWhatWasRequested)
     frame->calls.clear();
     communication.RequestWrite(Value)->Withdraw();
     EXPECT_THAT(frame->calls, IsEmpty());
+
+    // Nor does the next write to the record take along what the device did not get.
+    communication.ReadParameter(Value);
+    const auto former = online.GetPrimitiveParameter(Value).GetRawData();
+    const std::vector<std::uint8_t> formerValue(former.begin(), former.end());
+    SetValue(online, Value, u"5.5");
+    online.KeepEntry(Value, formerValue);
+    communication.RequestWrite(Value)->Withdraw();
+    communication.RequestWrite(Quality)->Send();
+    EXPECT_EQ(u"4060000041", communication.records[14]);
 
     // What cannot be written keeps nothing, and is only told where a write would tell it.
     communication.RequestWrite(Fixed)->Send();
