@@ -88,9 +88,11 @@ void CDTMCoreImpl::Callback_SetLanguage(const _bstr_t& language)
     const _bstr_t file = MakeAbsolutePath(u".\\NLS\\Language.xml");
     bool isChanged = false;
     CBaseException failure = CaptureFailure(HERE, [&] {
-        if (!IsLanguageSupported(language) || texts.GetLanguage() == language)
+        if (!IsLanguageSupported(language))
             return;
-        texts.SetLanguageFromFile(file, language, true);
+        // All DTMs of the process share the texts, but each has user interfaces of its own.
+        if (texts.GetLanguage() != language)
+            texts.SetLanguageFromFile(file, language, true);
         isChanged = true;
     });
     if (failure.HasError()) {

@@ -61,6 +61,22 @@ const struct {
     { "The device is busy", EBehaviour::Busy },
 };
 
+// The values of a documentation, with the lists in which they stand.
+void AddVariables(const IXMLDOMNodePtr& list, QTreeWidgetItem& parent)
+{
+    const IXMLDOMNodeListPtr nodes = list->selectNodes(u"*");
+    while (const IXMLDOMElementPtr node = nodes->nextNode()) {
+        if (!node->baseName().View().starts_with(u"DocumentVariable"))
+            continue;
+        const auto get = [&](const OLECHAR* name) {
+            const IXMLDOMNodePtr attribute = node->attributes()->getNamedItem(name);
+            return attribute ? ToQString(attribute->text()) : QString();
+        };
+        const QString name = get(u"fdt:name");
+        AddVariables(node, name.isEmpty() ? parent : *new QTreeWidgetItem(&parent, { name, get(u"fdt:display") }));
+    }
+}
+
 constexpr char16_t FrameSheet[] = uR"(
 QMainWindow, QMenuBar, QStatusBar { background: #F1F4F6; }
 QMenuBar::item { padding: 4px 9px; background: transparent; } QMenuBar::item:selected { background: #C3DAF0; }
@@ -479,23 +495,15 @@ void CFrameWindow::CloseTab(int index)
 
 void CFrameWindow::ShowPrintout(const CProjectDevice& device, const _bstr_t& document)
 {
-    const IXMLDOMDocument2Ptr printout = CreateDomDocument();
-    printout->loadXML(document);
-    auto* table = new QTreeWidget;
-    table->setHeaderLabels({ QStringLiteral("Name"), QStringLiteral("Value") });
-    const std::function<void(const IXMLDOMNodePtr&, QTreeWidgetItem*)> addLists
-        = [&](const IXMLDOMNodePtr& list, QTreeWidgetItem* parent) {
-              const IXMLDOMNodeListPtr nodes = list->selectNodes(u"DocumentVariables|DocumentVariable");
-              while (const IXMLDOMElementPtr node = nodes->nextNode()) {
-                  const auto get = [&](const OLECHAR* name) { return ToQString(node->getAttribute(name).ToText()); };
-                  auto* item = new QTreeWidgetItem({ get(u"fdt:name"), get(u"fdt:display") });
-                  parent->addChild(item);
-                  addLists(node, item);
-              }
-          };
-    if (const IXMLDOMNodePtr root = printout->selectSingleNode(u"/FDT"))
-        addLists(root, table->invisibleRootItem());
-    table->expandAll();
-    table->resizeColumnToContents(0);
-    AddPage(device, *table, QStringLiteral("Printout"));
+    Guard([&] {
+        const IXMLDOMDocument2Ptr printout = CreateDomDocument();
+        if (!printout->loadXML(document))
+            return Tell(device, QStringLiteral("there is nothing to print"), true);
+        auto* table = new QTreeWidget;
+        table->setHeaderLabels({ QStringLiteral("Name"), QStringLiteral("Value") });
+        AddVariables(printout->documentElement(), *table->invisibleRootItem());
+        table->expandAll();
+        table->resizeColumnToContents(0);
+        AddPage(device, *table, QStringLiteral("Printout"));
+    });
 }

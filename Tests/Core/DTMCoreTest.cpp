@@ -117,6 +117,28 @@ TEST_F(DTMCoreTest, CanStartAnewAfterARefusedDataSet)
     EXPECT_TRUE(dtm.Release());
 }
 
+TEST_F(DTMCoreTest, TellsTheUserInterfacesOfEachDeviceOfAnotherLanguage)
+{
+    CHostedDtm other(MakeObject<CFrameContainer>(), u"FV 8");
+    std::vector<std::pair<CHostedDtm*, ComPtr<CHostedControl>>> devices;
+    for (CHostedDtm* each : { &dtm, &other }) {
+        ASSERT_TRUE(each->Open(CRegisteredDtm::ProgId));
+        devices.emplace_back(each, Show(*each, u"UI"));
+    }
+    for (const LONG language : { 1031, 1033 }) {
+        for (const auto& [each, control] : devices) {
+            control->updates.clear();
+            EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return (*each)->SetLanguage(language, answer); }));
+            EXPECT_TRUE(ServeUntil([&] { return !control->updates.empty(); }));
+            EXPECT_THAT(control->updates, testing::ElementsAre("1 <DTMInfo languageChanged='1'/>"));
+        }
+    }
+    for (const auto& [each, control] : devices) {
+        EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return control->PrepareToRelease(answer); }));
+        EXPECT_TRUE(each->Release());
+    }
+}
+
 TEST_F(DTMCoreTest, OffersWhatItCanDoWithoutTheDevice)
 {
     ASSERT_TRUE(dtm.Open(CRegisteredDtm::ProgId));

@@ -12,6 +12,7 @@
 #include <QTabWidget>
 #include <QTest>
 #include <QToolButton>
+#include <QTreeWidget>
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
@@ -27,7 +28,18 @@ public:
     CEmptyControl()
         : CFdtActiveXImpl(OnlineControl, nullptr)
     {
+        latest = this;
     }
+    HRESULT Init(BSTR id, IDispatch* owner, BSTR functionCall, VARIANT_BOOL* result) override
+    {
+        dtm = ComPtr<IUnknown>(owner);
+        invokeId = _bstr_t::FromBstr(id);
+        return CFdtActiveXImpl::Init(id, owner, functionCall, result);
+    }
+
+    static inline CEmptyControl* latest = nullptr;
+    ComPtr<IDTMBaseServices> dtm;
+    _bstr_t invokeId;
 };
 
 class FrameWindow : public testing::Test {
@@ -149,6 +161,24 @@ TEST_F(FrameWindow, ShowsTheDeviceWithItsFunctions)
     Choose("Device", "Disconnect");
     EXPECT_TRUE(Settles());
     EXPECT_FALSE(Find("Device", "Online parameterization")->isEnabled());
+    Close();
+}
+
+TEST_F(FrameWindow, DoesWhatTheDtmAsksFor)
+{
+    Open();
+    const _bstr_t item = u"PrintRequest";
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return CEmptyControl::latest->dtm->SetItem(item.GetBSTR(), _variant_t(3, VT_INT), answer);
+    }));
+    ASSERT_EQ(2, GetTabs().count());
+    EXPECT_GT(window->findChild<QTreeWidget*>()->topLevelItemCount(), 0);
+    SavePicture(*window, QStringLiteral("frame-printout"));
+
+    const ComPtr<CEmptyControl> control(CEmptyControl::latest);
+    control->dtm->CloseRequest(control->invokeId.GetBSTR());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return GetTabs().count() == 1; })); // the printout
+    control->dtm.Reset();
     Close();
 }
 
