@@ -18,6 +18,7 @@
 #include <QMenuBar>
 #include <QPlainTextEdit>
 #include <QProgressBar>
+#include <QScreen>
 #include <QSplitter>
 #include <QStackedWidget>
 #include <QStatusBar>
@@ -122,15 +123,15 @@ CFrameWindow::CFrameWindow()
     m_pages->addWidget(m_tabs);
     right->addWidget(m_pages);
     right->addWidget(m_log);
-    right->setSizes({ 640, 110 });
+    right->setSizes({ 740, 90 });
     right->setStretchFactor(0, 1);
     auto* all = new QSplitter;
     all->addWidget(m_list);
     all->addWidget(right);
-    all->setSizes({ 170, 960 });
+    all->setSizes({ 140, 1040 });
     all->setStretchFactor(1, 1);
     setCentralWidget(all);
-    resize(1130, 820);
+    resize(QSize(1180, 880).boundedTo(screen()->availableSize()));
 
     m_progress->setMaximumWidth(200);
     m_progress->setTextVisible(false);
