@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int Height = 45;
+constexpr int ActionHeight = 45;
 constexpr int CaptionHeight = 26;
 constexpr int Distance = 10;
 constexpr QSize ButtonSize(100, 28);
@@ -34,7 +34,7 @@ CActionArea::CActionArea(QWidget* parent, IUIController& controller)
 {
     setProperty("kind", "band");
     setAttribute(Qt::WA_StyledBackground);
-    setFixedHeight(Height);
+    setFixedHeight(ActionHeight);
     m_captionText->hide();
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(Distance, 0, Distance, 0);

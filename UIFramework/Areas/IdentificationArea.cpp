@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int Height = 69;
+constexpr int IdentificationHeight = 69;
 constexpr int Margin = 3;
 
 // Anything else than a web page could start a program.
@@ -27,12 +27,12 @@ QUrl ReadAddress(const QString& link) { return QUrl(link, QUrl::StrictMode); }
 CIdentificationArea::CIdentificationArea(QWidget* parent, IUIController& controller)
     : QWidget(parent)
     , m_controller(controller)
-    , m_image(new CPicture(this, Height - 2 * Margin))
-    , m_logo(new CPicture(this, Height - 2 * Margin))
+    , m_image(new CPicture(this, IdentificationHeight - 2 * Margin))
+    , m_logo(new CPicture(this, IdentificationHeight - 2 * Margin))
 {
     setProperty("kind", "band");
     setAttribute(Qt::WA_StyledBackground);
-    setFixedHeight(Height);
+    setFixedHeight(IdentificationHeight);
     m_logo->onClick = [this] { OpenLink(); };
 
     auto* lines = new QVBoxLayout;

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int Height = 22;
+constexpr int StatusHeight = 22;
 constexpr std::chrono::milliseconds ShortestCommunication(100);
 
 IStatusArea::EConnection ReadConnection(const _bstr_t& state)
@@ -43,7 +43,7 @@ CStatusArea::CStatusArea(QWidget* parent, IUIController& controller)
 {
     setProperty("kind", "page");
     setAttribute(Qt::WA_StyledBackground);
-    setFixedHeight(Height);
+    setFixedHeight(StatusHeight);
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(5, 0, 5, 0);
     row->setSpacing(2);

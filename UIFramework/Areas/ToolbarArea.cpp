@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int Height = 25;
+constexpr int ToolbarHeight = 25;
 constexpr int LongestTip = 255;
 constexpr std::uint32_t DisabledTip = 27;
 
@@ -28,7 +28,7 @@ CToolbarArea::CToolbarArea(QWidget* parent, IUIController& controller)
 {
     setProperty("kind", "band");
     setAttribute(Qt::WA_StyledBackground);
-    setFixedHeight(Height);
+    setFixedHeight(ToolbarHeight);
     m_row->setContentsMargins(5, 1, 5, 1);
     m_row->setSpacing(4);
     m_row->setAlignment(Qt::AlignLeft);

@@ -111,7 +111,7 @@ QStringView FindUnit(const QString& name)
     return found != std::end(OtherNames) ? QStringView(found->unit) : QStringView(name);
 }
 
-std::optional<double> ReadNumber(const QString& text)
+std::optional<double> ReadQuantity(const QString& text)
 {
     bool isNumber = false;
     const double value = text.toDouble(&isNumber);
@@ -162,7 +162,7 @@ QString CY6FFUIServices::CheckRange(
 
 QString CY6FFUIServices::CheckRealRange(const ITextResource& texts, const QString& text, double minimum, double maximum)
 {
-    const auto value = ReadNumber(text);
+    const auto value = ReadQuantity(text);
     if (value && *value >= minimum && *value <= maximum)
         return {};
     if (minimum < -1e30 && maximum > 1e30)
@@ -184,8 +184,8 @@ QString CY6FFUIServices::CheckAlphaNumeric(
 QString CY6FFUIServices::CheckLowerUpperPair(
     const ITextResource& texts, const QString& lower, const QString& upper, ELimit checked, bool allowsEqual)
 {
-    const auto low = ReadNumber(lower);
-    const auto high = ReadNumber(upper);
+    const auto low = ReadQuantity(lower);
+    const auto high = ReadQuantity(upper);
     if (low && high && (*low < *high || (allowsEqual && *low == *high)))
         return {};
     return TranslateCaption(texts,

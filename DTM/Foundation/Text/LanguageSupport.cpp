@@ -18,7 +18,7 @@
 
 namespace {
 
-using Texts = std::map<_bstr_t, _bstr_t>;
+using LanguageTexts = std::map<_bstr_t, _bstr_t>;
 
 std::optional<_bstr_t> GetAttribute(const IXMLDOMNodePtr& element, const _bstr_t& name)
 {
@@ -37,13 +37,13 @@ std::optional<_bstr_t> FindLanguageCode(const IXMLDOMDocument2Ptr& document, con
     return std::nullopt;
 }
 
-Texts ReadTexts(const IXMLDOMDocument2Ptr& document, const _bstr_t& language, const SourceLocation& here)
+LanguageTexts ReadTexts(const IXMLDOMDocument2Ptr& document, const _bstr_t& language, const SourceLocation& here)
 {
     const std::optional<_bstr_t> code = FindLanguageCode(document, language);
     if (!code)
         throw CBaseException(here, ErrorCode::LanguageNotSupported, language);
 
-    Texts texts;
+    LanguageTexts texts;
     const IXMLDOMNodeListPtr locales = document->selectNodes(u"//locale");
     while (const IXMLDOMNodePtr locale = locales->nextNode())
         if (GetAttribute(locale, u"code") == code)
@@ -119,7 +119,7 @@ void CLanguageSupportImpl::SetLanguageFromBinaryFile(const _bstr_t& path, bool k
         }
         const std::vector<char> bytes = ReadFile(path, HERE_AS("CLanguageSupportImpl::SetLanguage"));
         const ComPtr<IStream> stream = Platform::CreateMemoryStream(bytes.data(), bytes.size());
-        Texts texts;
+        LanguageTexts texts;
         if (bytes.size() > sizeof(std::uint32_t)) {
             std::uint32_t lcid = 0;
             StreamBytes::ReadNumber(*stream, &lcid, sizeof lcid);
@@ -139,7 +139,7 @@ void CLanguageSupportImpl::SetLanguageFromString(const _bstr_t& xml, const _bstr
     });
 }
 
-void CLanguageSupportImpl::Take(Texts texts, const _bstr_t& path, const _bstr_t& language, bool keep)
+void CLanguageSupportImpl::Take(LanguageTexts texts, const _bstr_t& path, const _bstr_t& language, bool keep)
 {
     const CAutoLock lock(m_lock);
     if (keep)

@@ -17,7 +17,7 @@ namespace {
 constexpr const OLECHAR* TextControl = u"static_control";
 constexpr const OLECHAR* ListControl = u"user_selection";
 
-IXMLDOMDocument2Ptr Load(const _bstr_t& xml)
+IXMLDOMDocument2Ptr Parse(const _bstr_t& xml)
 {
     return GetXMLLoader().LoadFromString(xml, false, GetNullNamespaceManager());
 }
@@ -30,7 +30,7 @@ std::int32_t CountLines(const _bstr_t& text)
 }
 
 CMethodPage::CMethodPage(const _bstr_t& title)
-    : m_document(Load(u"<MethodPage><UILayoutDescription/><ControlData/><Response/></MethodPage>"))
+    : m_document(Parse(u"<MethodPage><UILayoutDescription/><ControlData/><Response/></MethodPage>"))
     , m_controlData(m_document->selectSingleNode(u"/MethodPage/ControlData"))
     , m_response(m_document->selectSingleNode(u"/MethodPage/Response"))
     , m_layout(m_document)
@@ -106,7 +106,7 @@ void CMethodPage::AddDefaultAnswer(std::initializer_list<SAttributeValue> attrib
     m_response->appendChild(value);
 }
 
-void CMethodPage::SetAnswer(const _bstr_t& xml) { m_answer = Load(xml); }
+void CMethodPage::SetAnswer(const _bstr_t& xml) { m_answer = Parse(xml); }
 
 bool CMethodPage::IsCanceled() const
 {
