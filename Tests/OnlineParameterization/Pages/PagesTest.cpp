@@ -146,4 +146,20 @@ TEST_F(PagesThreads, KeepWhatTheDeviceHasNotTaken)
     control->SavePicture("not-taken");
 }
 
+TEST_F(PagesThreads, LetTheUserReadAgainWhatTheBusHasLost)
+{
+    SetFault("ReadRequest", EBusFault::DeviceError);
+    const QWidget& page = Open(1506).GetPage();
+    CClock& clock = control->GetController().GetClock();
+    clock.Advance(std::chrono::seconds(1));
+    EXPECT_FALSE(CanClick("Read"));
+    clock.Advance(std::chrono::seconds(11));
+    EXPECT_TRUE(CanClick("Read"));
+    EXPECT_FALSE(IsUsable(page));
+    EXPECT_FALSE(CanClick("Apply"));
+    SetFault({}, EBusFault::None);
+    control->Click(QStringLiteral("Read"));
+    EXPECT_TRUE(Waits([&] { return IsUsable(page); }));
+}
+
 }
