@@ -1,15 +1,21 @@
 #include "OnlineParameterization/Pages/ParameterView.h"
 
 #include "OnlineParameterization/ControlFace.h"
+#include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Focus.h"
 
 #include <QApplication>
+
+#include <utility>
 
 using namespace std::chrono_literals;
 
 namespace {
 
 constexpr std::int32_t Online = 2; // the data source
+
+constexpr auto LongestSilence = 3s; // then what is missing is asked for again
+constexpr auto LastWait = 7s;
 
 }
 
@@ -56,7 +62,8 @@ void CParameterView::Read()
     m_missing.clear();
     for (const SParameterField& field : m_page.parameters.fields)
         m_missing.insert(field.parameter);
-    SetTimer(SilenceTimer, 10s);
+    m_hasAskedAgain = false;
+    SetTimer(SilenceTimer, LongestSilence);
     for (const SParameterField& field : m_page.parameters.fields)
         GetContext().device.RequestRead(field.parameter);
 }
@@ -69,11 +76,20 @@ void CParameterView::OnTimer(std::int32_t id)
         Read();
     } else if (id == SilenceTimer) {
         KillTimer(id);
-        GiveUp();
+        OnSilence();
     }
 }
 
-// The bus has lost a value, or the DTM had no place for the request.
+// The bus has lost a value, the DTM had no place for the request, or it still keeps what a failed write has left.
+void CParameterView::OnSilence()
+{
+    if (std::exchange(m_hasAskedAgain, true))
+        return GiveUp();
+    SetTimer(SilenceTimer, LastWait);
+    for (const std::uint32_t parameter : m_missing)
+        GetContext().device.RequestRead(parameter);
+}
+
 void CParameterView::GiveUp()
 {
     m_isReading = false;
@@ -98,7 +114,7 @@ void CParameterView::OnParameter(std::uint32_t parameter)
         UpdateEditability();
         ReturnFocus();
     } else if (m_isReading) {
-        SetTimer(SilenceTimer, 10s);
+        SetTimer(SilenceTimer, LongestSilence);
     }
 }
 
@@ -108,8 +124,8 @@ void CParameterView::ReturnFocus()
     const QWidget* focused = QApplication::focusWidget();
     if (focused != nullptr && !GetPage().isAncestorOf(focused))
         return;
-    QWidget* field = m_lastField != nullptr ? m_lastField.data()
-                                            : GetFields().Find(m_page.parameters.fields.front().field);
+    const bool hasField = m_lastField != nullptr && dynamic_cast<CButton*>(m_lastField.data()) == nullptr;
+    QWidget* field = hasField ? m_lastField.data() : GetFields().Find(m_page.parameters.fields.front().field);
     const CProgramFocus scope(*field);
     field->setFocus();
 }

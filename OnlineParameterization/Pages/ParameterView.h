@@ -43,6 +43,7 @@ private:
     void BeginReading();
     void ReadLater();
     void Read();
+    void OnSilence();
     void GiveUp();
     void ReturnFocus();
     QString Write(std::uint32_t parameter, const QString& value) const;
@@ -53,4 +54,5 @@ private:
     QPointer<QWidget> m_lastField; // in which the user was before the fields were disabled
     bool m_isLoaded = false;
     bool m_isReading = false;
+    bool m_hasAskedAgain = false;
 };
