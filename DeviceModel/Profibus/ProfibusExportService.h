@@ -25,12 +25,17 @@ public:
     // The reader is not kept. The chosen modules are those of the file afterwards.
     void ApplyGsd(const CGsdExtractor& gsd);
 
+    // Else there is nothing to choose modules from.
+    bool HasGsd() const { return m_hasGsd; }
     // A document without slots and modules when there are none.
     _bstr_t GetDPV0Configuration() const { return m_modules.GetDPV0Configuration(); }
     // For the data set: empty when there is no GSD file to judge by, so that what is stored must stay.
     _bstr_t GetDPV0ConfigurationToStore() const;
-    // See CProfibusModuleManager. The channels are rebuilt by the caller.
-    bool SetDPV0Configuration(const _bstr_t& configuration) { return m_modules.SetDPV0Configuration(configuration); }
+    // See CProfibusModuleManager; false without a GSD file too. The channels are rebuilt by the caller.
+    bool SetDPV0Configuration(const _bstr_t& configuration)
+    {
+        return m_hasGsd && m_modules.SetDPV0Configuration(configuration);
+    }
     // The layout of the page on which users choose modules.
     _bstr_t GetModuleSelectionLayout(const _bstr_t& configuration) const;
     // Empty and false before the first ApplyGsd.

@@ -75,7 +75,8 @@ TEST_F(DtmInFrame, TakesTheModulesThatTheUserChooses)
     const std::string givenPart = getBusMasterPart();
     EXPECT_EQ(3, countChannels());
 
-    EXPECT_FALSE(setModules("<DPV0Configuration><SlotList><Slot slotID='1'/></SlotList></DPV0Configuration>"));
+    EXPECT_FALSE(setModules("<DPV0Configuration><SlotList><Slot slotID='1' selModuleID='1'/><Slot slotID='1'/>"
+                            "</SlotList></DPV0Configuration>"));
     EXPECT_EQ(given, getModules());
 
     std::string chosen = given;

@@ -20,10 +20,20 @@ CProfibusExportService& CModuleConfiguration::GetService() const { return *m_mod
 void CModuleConfiguration::SetUp(const CGsdExtractor& gsd)
 {
     GetService().ApplyGsd(gsd);
-    m_busInformation.SetModuleConfiguration(GetService().GetBusMasterConfigurationPart());
+    // Without a GSD file the part would describe another device, and be stored.
+    m_busInformation.SetModuleConfiguration(
+        GetService().HasGsd() ? GetService().GetBusMasterConfigurationPart() : _bstr_t());
 }
 
 void CModuleConfiguration::Restore()
+{
+    RestoreChoice();
+    // The data set was made without a GSD file.
+    if (GetService().HasGsd() && m_busInformation.GetModuleConfiguration().empty())
+        m_busInformation.SetModuleConfiguration(GetService().GetBusMasterConfigurationPart());
+}
+
+void CModuleConfiguration::RestoreChoice()
 {
     const _bstr_t stored = m_stored.GetValue();
     if (stored.empty()) {
@@ -76,8 +86,12 @@ bool CModuleConfiguration::Set(const _bstr_t& configuration)
 {
     if (IsStored(configuration))
         return true;
-    if (!GetService().SetDPV0Configuration(configuration))
+    const _bstr_t previous = GetService().GetDPV0Configuration();
+    if (!GetService().SetDPV0Configuration(configuration)) {
+        // What stands in front of an unreadable place was taken, but neither the channels nor the bus master know it.
+        GetService().SetDPV0Configuration(previous);
         return false;
+    }
     m_stored.SetValue(configuration);
     const bool hasChannels = GetService().RebuildChannels(false);
     m_busInformation.SetModuleConfiguration(GetService().GetBusMasterConfigurationPart());

@@ -45,6 +45,7 @@ public:
 
 private:
     CProfibusExportService& GetService() const;
+    void RestoreChoice();
     bool IsStored(const _bstr_t& configuration) const;
     bool IsOtherChannelProtected(const _bstr_t& channelId) const;
     void LogChange();

@@ -62,10 +62,14 @@ std::int32_t ParseInteger(std::u16string_view text)
 
 _bstr_t ConfigToHex(std::u16string_view list)
 {
+    constexpr std::size_t MaxLength = 2 * 244; // of the bytes that fit into a telegram
+
     std::u16string digits;
     do {
         const auto [item, rest] = SplitAt(list, u',');
         digits += GetItemDigits(item);
+        if (digits.size() > MaxLength)
+            throw std::out_of_range("More bytes in a GSD file than a telegram takes");
         list = rest;
     } while (!list.empty());
     return digits;

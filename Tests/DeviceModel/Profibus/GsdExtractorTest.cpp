@@ -110,6 +110,9 @@ TEST_F(GsdExtractor, RefusesDamagedAndAbsurdFilesAtOnce)
     std::string manySlots = "SlotDefinition\n";
     for (int slot = 1; slot < 20000; ++slot)
         manySlots += "Slot(" + std::to_string(slot) + ")=\"S\" 1 1-65535\n";
+    std::string manyBytes = "Module=\"A\" 1";
+    for (int item = 0; item < 150000; ++item)
+        manyBytes += ",65535";
     const std::string cases[] = {
         "Module=\"A\" 0x94\nModule=\"B\" 0x95\n",
         "PrmText=1\nText(1)=\"On\"\nDefault=1\nEndPrmText\n",
@@ -123,6 +126,7 @@ TEST_F(GsdExtractor, RefusesDamagedAndAbsurdFilesAtOnce)
         "Module=\"A\" 2147483647\nEndModule\n",
         "Module=\"A\" 0x94\n99999999999\nEndModule\n",
         manySlots,
+        manyBytes,
         std::string(2 << 20, 'x'),
     };
     const auto start = std::chrono::steady_clock::now();

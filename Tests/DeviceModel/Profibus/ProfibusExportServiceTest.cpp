@@ -35,6 +35,7 @@ TEST_F(ProfibusExportService, HasNothingToStoreWithoutAGsdFile)
     EXPECT_FALSE(Load("Module=\"Damaged\" 0x94\nModule=\"Again\" 0x94\n"));
     service.ApplyGsd(gsd);
     EXPECT_EQ(u"", service.GetDPV0ConfigurationToStore());
+    EXPECT_FALSE(service.SetDPV0Configuration(service.GetDPV0Configuration())); // would replace the stored one
 }
 
 TEST_F(ProfibusExportService, LaysOutTheUserParameters)
