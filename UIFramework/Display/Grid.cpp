@@ -77,7 +77,7 @@ QTableWidgetItem& CGrid::GetItem(int row, int column)
     const auto kind = m_columns.at(std::size_t(column)).kind;
     created->setTextAlignment((kind == SGridColumn::Number ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
     if (kind == SGridColumn::Check) {
-        created->setFlags(created->flags() | Qt::ItemIsUserCheckable);
+        created->setFlags(created->flags().setFlag(Qt::ItemIsUserCheckable, m_isEntryAllowed));
         created->setCheckState(Qt::Unchecked);
     }
     setItem(row, column, created);
@@ -124,6 +124,7 @@ bool CGrid::IsChecked(int row, int column) const
 
 void CGrid::AllowEntry(bool isAllowed)
 {
+    m_isEntryAllowed = isAllowed;
     const QSignalBlocker blocker(this);
     for (int column = 0; column < columnCount(); ++column) {
         if (m_columns[std::size_t(column)].kind != SGridColumn::Check)

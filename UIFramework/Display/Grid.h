@@ -42,4 +42,5 @@ private:
     QTableWidgetItem& GetItem(int row, int column);
 
     std::vector<SGridColumn> m_columns;
+    bool m_isEntryAllowed = true;
 };

@@ -263,19 +263,17 @@ void CParameterFields::ConvertNumbers(const SField& unit, const QString& before)
 {
     const QString from = GetUnitName(unit, before);
     const QString to = GetUnitName(unit, unit.chosen);
-    std::vector<SField*> numbers;
-    for (SField& field : m_rows) {
-        if (FindUnit(field) == &unit)
-            numbers.push_back(&field);
-    }
-    if (std::ranges::any_of(numbers, [](const SField* number) { return !number->flaw.isEmpty(); }))
+    if (from.isEmpty() || to.isEmpty())
         return;
-    for (SField* number : numbers) {
-        const auto& entry = m_fields.Get<CEntryBox>(number->row.field);
+    for (SField& number : m_rows) {
+        if (FindUnit(number) != &unit || !number.flaw.isEmpty())
+            continue;
+        const auto& entry = m_fields.Get<CEntryBox>(number.row.field);
+        bool isNumber = false;
+        const double value = entry.text().toDouble(&isNumber);
         // What the user has typed is meant in the unit that is chosen next.
-        if (number->row.isAlwaysConverted || !entry.isModified())
-            Enter(*number,
-                CY6FFUIServices::FormatNumber(CY6FFUIServices::ConvertUnitValue(from, to, entry.text().toDouble())));
+        if (isNumber && (number.row.isAlwaysConverted || !entry.isModified()))
+            Enter(number, CY6FFUIServices::FormatNumber(CY6FFUIServices::ConvertUnitValue(from, to, value)));
     }
 }
 

@@ -18,6 +18,8 @@ public:
     // -1 or an index outside: none.
     void Select(int index);
     int GetSelected() const { return currentIndex(); }
+    // When the user chooses the selected item once more, that is told too.
+    void AllowSameChoice() { m_known = -1; }
 
     // These would choose an item by themselves or tell what the program did.
     void addItem(const QString&) = delete;

@@ -127,6 +127,7 @@ TEST(Grid, TellsWhatTheUserDoesAlone)
     grid.AllowEntry(false);
     QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, QPoint(cell.left() + 9, cell.center().y()));
     EXPECT_EQ(1, checks);
+    EXPECT_FALSE(grid.item(grid.AddRow({}), 3)->flags().testFlag(Qt::ItemIsUserCheckable));
 }
 
 void FillSteps(CPlot& plot)

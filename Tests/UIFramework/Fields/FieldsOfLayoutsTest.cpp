@@ -1,4 +1,5 @@
 #include "Tests/UIFramework/Control/FakeController.h"
+#include "UIFramework/Areas/Picture.h"
 #include "UIFramework/Display/Lamp.h"
 #include "UIFramework/Display/SharedIcon.h"
 #include "UIFramework/Fields/Controls/NumericControl.h"
@@ -141,6 +142,9 @@ TEST_F(FieldsOfLayouts, SendsWhatWasTypedOnce)
     EXPECT_THAT(told, ElementsAre("5=120", "5=12"));
     EXPECT_EQ(EDataState::Error, GetState());
     EXPECT_EQ("The valve is closed.", GetTip());
+    entry.setFocus(Qt::TabFocusReason);
+    QTest::keyClicks(&entry, QStringLiteral("9"));
+    EXPECT_EQ(EDataState::Normal, GetState()) << "another value may do";
 }
 
 TEST_F(FieldsOfLayouts, KeepsHalfTypedTextWhenNewDataComes)
@@ -157,6 +161,21 @@ TEST_F(FieldsOfLayouts, KeepsHalfTypedTextWhenNewDataComes)
     EXPECT_THAT(told, ElementsAre("5=5"));
     Update(u"<ControlData tag='5' value='7.25' valueType='EFloat'/>");
     EXPECT_EQ(QStringLiteral("7.25"), entry.text());
+
+    Build(u"<FdtTextControl tag='6'/><FdtDatePickerControl tag='7'/>");
+    const _bstr_t data
+        = u"<ControlData tag='6' value='FV 7' stringLength='16'/><ControlData tag='7' value='2024-02-29'/>";
+    Update(data);
+    auto& name = Find<CEntryBox>();
+    name.setFocus(Qt::TabFocusReason);
+    QTest::keyClicks(&name, QStringLiteral("1"));
+    Update(data);
+    auto& date = Find<QDateEdit>();
+    date.setFocus(Qt::TabFocusReason);
+    QTest::keyClicks(&date, QStringLiteral("2025"));
+    Update(data);
+    QTest::keyClick(&date, Qt::Key_Return);
+    EXPECT_THAT(told, ElementsAre("5=5", "6=1", "7=2025-02-28"));
 }
 
 // Nothing may pass for written that is not: a wrong entry into an old value too.
@@ -266,6 +285,10 @@ TEST_F(FieldsOfLayouts, ChangesOneBitAndKeepsTheOthers)
     boxes[0]->click();
     EXPECT_EQ(2U, told.size()) << "the other bits are not known";
     EXPECT_FALSE(boxes[0]->isChecked() || boxes[1]->isChecked());
+    Update(u"<ControlData tag='5' value='6'/>");
+    Update(u"<ControlData tag='5' value=''/>");
+    boxes[0]->click();
+    EXPECT_EQ(2U, told.size()) << "nor are they now";
 }
 
 TEST_F(FieldsOfLayouts, ShowsBitsAsLamps)
@@ -308,7 +331,7 @@ TEST_F(FieldsOfLayouts, SendsADateWhenItChanged)
     EXPECT_EQ(QDate(2024, 2, 29), edit.date());
     QTest::keyClick(&edit, Qt::Key_Return);
     edit.setDate(QDate(2024, 3, 1));
-    QTest::keyClick(edit.findChild<QLineEdit*>(), Qt::Key_Return);
+    QTest::keyClick(&edit, Qt::Key_Return);
     EXPECT_THAT(told, ElementsAre("5=2024-03-01"));
     Update(u"<ControlData tag='5' value='soon'/>");
     EXPECT_EQ(EDataState::NotAvailable, GetState()) << "today is not the value";
@@ -328,13 +351,17 @@ TEST_F(FieldsOfLayouts, ShowsANumberAsABar)
         EXPECT_EQ(position, Find<QProgressBar>().value()) << _bstr_t(value);
         EXPECT_EQ(state, GetState()) << _bstr_t(value);
     }
+    Update(u"<ControlData tag='5' value='42'/>");
+    EXPECT_TRUE(std::ranges::any_of(FindAll<CLabel>(), [](const CLabel* label) { return label->text() == u"42"; }))
+        << "without limits too";
 }
 
 TEST_F(FieldsOfLayouts, FollowTheRightToEdit)
 {
     Build(u"<FdtTextControl tag='5'/><FdtTextControl tag='6' enabled='0'/><FdtButtonControl tag='ok' label='OK' "
           u"actionId='0'/><FdtButtonControl tag='cancel' label='Cancel' actionId='0'/>"
-          u"<FdtLabelButtonControl tag='calibrate' buttonText='Start' actionId='20019'/>");
+          u"<FdtLabelButtonControl tag='calibrate' buttonText='Start' actionId='20019'/>"
+          u"<FdtImageControl tag='picture' resourceId='1' actionId='7'/>");
     const auto entries = FindAll<CEntryBox>();
     const auto buttons = FindAll<CButton>();
     EXPECT_TRUE(!entries[0]->isReadOnly() && entries[1]->isReadOnly());
@@ -346,6 +373,8 @@ TEST_F(FieldsOfLayouts, FollowTheRightToEdit)
     controller.RefreshAllViews();
     EXPECT_TRUE(entries[0]->isReadOnly());
     EXPECT_TRUE(!buttons[0]->isEnabled() && !buttons[2]->isEnabled());
+    QTest::mouseClick(&Find<CPicture>(), Qt::LeftButton);
+    EXPECT_EQ(1U, told.size());
     buttons[1]->click();
     EXPECT_EQ("0 cancel", told.back()) << "a waiting method can always be given up";
 }

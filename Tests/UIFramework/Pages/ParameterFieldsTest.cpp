@@ -179,6 +179,8 @@ TEST_F(ParameterFields, ConvertNumbersWithTheirUnitWhateverItsCaption)
     EXPECT_EQ(QStringLiteral("28"), Get(1).text()) << "typed for the next unit";
     EXPECT_EQ(QStringLiteral("2"), Get(2).text());
     EXPECT_EQ(CSharedIcons::Rejected, GetSign(1));
+    Choose(3, 1);
+    EXPECT_EQ(QStringLiteral("29.0075"), Get(2).text()) << "whatever is wrong with another number";
 }
 
 TEST_F(ParameterFields, CompareTwoLimits)

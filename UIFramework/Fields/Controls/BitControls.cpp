@@ -89,6 +89,8 @@ void CFdtBitEnumeratedControl::ReadValue(const IXMLDOMNodePtr& controlData)
         m_value = 0;
     else if (const auto value = ReadBitValue(controlData))
         m_value = *value;
+    else
+        SetAvailable(false); // the bits of before are not those of now
     m_received = m_value;
     ShowValue();
 }
@@ -135,6 +137,7 @@ void CFdtLEDControl::ReadValue(const IXMLDOMNodePtr& controlData)
             known->status = told.status;
     }
     const auto value = IsAvailable() ? ReadBitValue(controlData) : std::nullopt;
+    SetAvailable(value.has_value());
     for (std::size_t index = 0; index < m_bits.size(); ++index)
         m_lamps[index]->SetState(value && IsSet(m_bits[index], *value) ? GetLampOf(m_bits[index].status) : ELamp::Off);
 }

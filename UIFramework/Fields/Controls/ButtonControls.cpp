@@ -93,12 +93,18 @@ CFdtImageControl::CFdtImageControl(const SFieldContext& context)
 {
     CFdtImageControl::UpdateFromControlData(context.description);
     const std::int32_t actionId = ReadActionId(context.description);
-    if (actionId != NoAction)
-        m_picture->onClick = [this, actionId] { FireAction(*this, GetController(), actionId); };
+    if (actionId == NoAction)
+        return;
+    m_picture->onClick = [this, actionId] {
+        CActionEvent event(actionId); // its tag names a picture, no method
+        if (IsEditable())
+            GetController().FireEvent(event);
+    };
 }
 
 void CFdtImageControl::UpdateFromControlData(const IXMLDOMNodePtr& controlData)
 {
+    ReadEnabled(controlData);
     const auto read = [&](const OLECHAR* attribute) {
         return int(std::min<std::uint32_t>(
             CGlobalUtilities::ToULong(CGlobalUtilities::GetNodeText(controlData, attribute)), LargestPicture));

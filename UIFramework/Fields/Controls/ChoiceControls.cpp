@@ -27,7 +27,8 @@ CFdtComboBoxControl::CFdtComboBoxControl(const SFieldContext& context)
     SetChoices(ReadChoices(context.description));
     m_box->onSelect = [this] {
         const std::int32_t index = m_box->GetSelected();
-        Send<CComboBoxSetEvent>(m_choices.GetItem(index), index);
+        if (!Send<CComboBoxSetEvent>(m_choices.GetItem(index), index))
+            m_box->AllowSameChoice();
     };
 }
 

@@ -42,17 +42,21 @@ protected:
     void SetAvailable(bool isAvailable) { m_isAvailable = isAvailable; }
     bool IsReceiving() const { return m_isReceiving; }
     void UpdateState();
+    // What was wrong with a value says nothing of the next one.
+    void ForgetRefusal() { m_semanticError.reset(); }
 
-    // Tells the edit model what the user entered. A refusal becomes the state of the field.
-    template <class Event, class... Arguments> void Send(Arguments&&... arguments)
+    // Tells the edit model what the user entered. A refusal becomes the state of the field, and the answer is false.
+    template <class Event, class... Arguments> bool Send(Arguments&&... arguments)
     {
         if (m_isReceiving)
-            return;
+            return true;
+        ForgetRefusal();
         Event event(GetSource(), std::forward<Arguments>(arguments)...);
         GetController().FireEvent(event);
         if (event.IsFailed())
             m_semanticError = event.GetErrorText();
         UpdateState();
+        return !event.IsFailed();
     }
 
 private:

@@ -36,14 +36,22 @@ void CFdtDatePickerControl::Commit()
 void CFdtDatePickerControl::ReadValue(const IXMLDOMNodePtr& controlData)
 {
     m_validator = CreateValidator(controlData, GetController().GetTextResource());
-    if (const auto value = ReadText(controlData, u"./@value")) {
-        const QDate date = QDate::fromString(*value, Qt::ISODate);
-        // The field cannot be empty: the date of today then only stands in for one.
-        if (!date.isValid())
-            SetAvailable(false);
-        m_edit->setDate(date.isValid() ? date : GetController().GetClock().GetLocalTime().date());
+    const auto value = ReadText(controlData, u"./@value");
+    if (!value)
+        return;
+    QDate date = QDate::fromString(*value, Qt::ISODate);
+    // The field cannot be empty: the date of today then only stands in for one.
+    if (!date.isValid()) {
+        SetAvailable(false);
+        date = GetController().GetClock().GetLocalTime().date();
     }
-    m_received = m_sent = m_edit->date();
+    // The user's own date stays while he is typing, half of it too.
+    const bool isTyping = m_edit->hasFocus() && m_edit->text() != m_sent.toString(Qt::ISODate);
+    if (!isTyping) {
+        m_edit->setDate(date);
+        date = m_edit->date();
+    }
+    m_received = m_sent = date;
 }
 
 void CFdtDatePickerControl::AllowEntry(bool isAllowed) { m_edit->setEnabled(isAllowed); }

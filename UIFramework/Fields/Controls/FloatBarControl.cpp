@@ -50,16 +50,20 @@ CFdtFloatBarControl::CFdtFloatBarControl(const SFieldContext& context)
 void CFdtFloatBarControl::ReadValue(const IXMLDOMNodePtr& controlData)
 {
     const QString unit = CGlobalUtilities::GetNodeQString(controlData, u"./@unit");
-    const auto read = [&](const OLECHAR* attribute, CLabel& label) {
+    const auto show = [&](const OLECHAR* attribute, CLabel& label) {
         const _bstr_t text = CGlobalUtilities::GetNodeText(controlData, attribute);
         label.setText(text.empty() || unit.isEmpty() ? ToQString(text) : ToQString(text) + u' ' + unit);
-        return CConversions::ToDouble(text);
+        return text;
     };
+    // All of them, also when one is no number.
+    const _bstr_t minimumText = show(u"./@min", *m_minimum);
+    const _bstr_t maximumText = show(u"./@max", *m_maximum);
+    const _bstr_t valueText = show(u"./@value", *m_value);
     m_position.reset();
     IgnoreFailureOf([&] {
-        const double minimum = read(u"./@min", *m_minimum);
-        const double maximum = read(u"./@max", *m_maximum);
-        const double value = read(u"./@value", *m_value);
+        const double minimum = CConversions::ToDouble(minimumText);
+        const double maximum = CConversions::ToDouble(maximumText);
+        const double value = CConversions::ToDouble(valueText);
         m_position = maximum > minimum ? (value - minimum) / (maximum - minimum) : value == minimum ? 0 : -1;
     });
     m_bar->setValue(int(std::clamp(m_position.value_or(0), 0.0, 1.0) * 100));

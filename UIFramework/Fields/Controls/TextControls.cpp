@@ -86,15 +86,20 @@ CFdtTextControl::CFdtTextControl(const SFieldContext& context)
         if (IsReceiving())
             return;
         m_isTyped = true;
+        ForgetRefusal();
         UpdateState();
     };
 }
 
 void CFdtTextControl::SetMaximumLength(std::int32_t length)
 {
-    // The toolkit has a limit of its own for lengths.
-    if (length >= 0)
-        m_entry->setMaxLength(std::min(length, 32767));
+    constexpr std::int32_t Longest = 32767; // in the toolkit
+    if (length < 0 || std::min(length, Longest) == m_entry->maxLength())
+        return;
+    // With a new length the entry forgets that the user is typing.
+    const bool isModified = m_entry->isModified();
+    m_entry->setMaxLength(std::min(length, Longest));
+    m_entry->setModified(isModified);
 }
 
 void CFdtTextControl::ShowValue(const QString& value)
