@@ -14,7 +14,7 @@
 #include "DeviceModel/Services/IdentificationService.h"
 #include "Platform/Text/Format.h"
 
-constexpr std::uint32_t PauseBeforeTransfer = 20; // milliseconds
+constexpr std::uint32_t PauseBeforeDownload = 20; // milliseconds
 
 IVirtualMemory& CTransferService::GetOfflineParameters() const
 {
@@ -66,7 +66,6 @@ CTransferService::EOutcome CTransferService::Transfer()
     const std::uint32_t selectedStore = parameters.GetSelectedVirtualMemoryId();
     EOutcome outcome = EOutcome::Failed;
     LogFailureOf({}, HERE, [&] {
-        Platform::Sleep(PauseBeforeTransfer);
         parameters.SelectVirtualMemory(OfflineStoreId);
         Prepare();
         BuildParameterList();
@@ -204,6 +203,8 @@ bool CDownloadService::CheckUnappliedData()
     store.RunUpdaters();
     return true;
 }
+
+void CDownloadService::Prepare() { Platform::Sleep(PauseBeforeDownload); }
 
 void CDownloadService::TransferParameter(std::uint32_t parameterId)
 {

@@ -139,6 +139,7 @@ public:
     bool CheckUnappliedData() override;
 
 private:
+    void Prepare() override;
     void TransferParameter(std::uint32_t parameterId) override;
     void Conclude(EOutcome) override { m_keptValues.reset(); }
 
