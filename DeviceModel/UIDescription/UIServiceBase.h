@@ -18,7 +18,8 @@ class IOperations;
 class IParameters;
 
 // Tells the user-interface controls what to show and lets them edit it. The data source is the number of a parameter
-// store; an unknown one is thrown. The documents are texts, in the current language. One thread at a time.
+// store; an unknown one is thrown. The documents are texts, in the current language. Once it is set up, any thread may
+// use it, but for the data of views, which belong to one.
 class IUIService {
 public:
     virtual ~IUIService() = default;
