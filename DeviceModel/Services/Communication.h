@@ -22,8 +22,8 @@ struct CommunicationRequest {
 
 // A write that waits for its turn, with what the user had entered in its record when it was requested; the rest of the
 // record is sent as the device told it last. Until the write ends, no answer of the device replaces the entered values
-// in the online store. Destroyed unsent, it was dropped, and the user is told unless it was withdrawn. Ends before its
-// communication service does.
+// in the online store. Destroyed unsent, it was dropped, and the user is told unless it was withdrawn or has a newer
+// one for its parameter behind it. Ends before its communication service does.
 class IWriteRequest {
 public:
     virtual ~IWriteRequest() = default;

@@ -34,7 +34,7 @@ public:
         if (!m_kept)
             return;
         Release(false);
-        if (!m_isWithdrawn)
+        if (!m_isWithdrawn && !IsReplaced())
             LogFailureOf({}, HERE, [&] { m_service.ReportFailure(m_parameterId, WriteFailedLogText, WriteFailedKey); });
     }
 
@@ -74,6 +74,14 @@ private:
             identifiers.push_back(item.parameterId);
         }
         m_kept.emplace(m_online, std::move(identifiers));
+        m_number = ++m_service.m_writeCounts[m_parameterId];
+    }
+
+    // By a newer value, which tells itself what becomes of it.
+    bool IsReplaced() const
+    {
+        const CAutoLock lock(*m_service.m_parameters.GetLock());
+        return m_number != m_service.m_writeCounts[m_parameterId];
     }
 
     // The store may hold newer entries already, which wait for a write of their own.
@@ -116,6 +124,7 @@ private:
     CCommandIdentifier m_command;
     std::vector<std::pair<std::uint32_t, Bytes>> m_values; // that were entered
     std::optional<CKeptValues> m_kept; // until it is sent; none when it cannot be written
+    std::uint32_t m_number = 0; // among the writes of its parameter
     bool m_isWithdrawn = false;
 };
 

@@ -7,6 +7,7 @@
 #include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/CommunicationOptimizer.h"
 
+#include <map>
 #include <vector>
 
 class IDTMNotification;
@@ -89,6 +90,7 @@ private:
     const std::unique_ptr<CCommandSelector> m_selector;
     const std::unique_ptr<CCommandAssembler> m_assembler;
     std::unique_ptr<CCommunicationOptimizer> m_optimizer;
+    std::map<std::uint32_t, std::uint32_t> m_writeCounts; // requested so far, by parameter; under the stores' lock
     IOperations* m_actionExecutor = nullptr;
     bool m_isCommunicating = false; // as the controls know it
     bool m_isRefreshingDependents = false;

@@ -48,6 +48,22 @@ TEST_F(RequestsThreads, UsesNoDeviceThatIsNotItsOwn)
     EXPECT_TRUE(Hears("100 " + std::to_string(Trans1Deadband)));
 }
 
+// As a user drags the setpoint: each time the control takes back what waits.
+TEST_F(RequestsThreads, WritesTheNewestValueWithoutAWordOnTheOthers)
+{
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(5); });
+    for (const OLECHAR* value : { u"1", u"2", u"3", u"4" }) {
+        EXPECT_TRUE(Manage(Online, 7, {}));
+        EXPECT_EQ("", Enter(Online, Trans1Deadband, value));
+        EXPECT_TRUE(Write(Trans1Deadband));
+    }
+    EXPECT_TRUE(Finish());
+    Bytes record;
+    positioner.Run([&](CPositionerChannel& channel) { channel.device.Read(2, 38, record); });
+    EXPECT_EQ(Bytes({ 0x40, 0x80, 0, 0 }), record);
+    EXPECT_THAT(frame->TakeCalls(), Not(Contains(StartsWith("OnErrorMessage"))));
+}
+
 // The frame takes the channel away while the device is at work, or will not answer any more.
 TEST_F(RequestsThreads, EndsEveryRequestOnceWhenTheFrameEndsTheConnection)
 {

@@ -122,6 +122,13 @@ TEST_F(CommunicationService, WritesWhatWasRequested)
     communication.RequestWrite(Quality)->Send();
     EXPECT_EQ(u"4060000041", communication.records[14]);
 
+    {
+        const auto replaced = communication.RequestWrite(Value);
+        communication.RequestWrite(Value);
+    }
+    EXPECT_THAT(frame->calls, ElementsAre("OnErrorMessage SYS|ERROR_WRITING_PARAM ##"));
+    frame->calls.clear();
+
     // What cannot be written keeps nothing, and is only told where a write would tell it.
     communication.RequestWrite(Fixed)->Send();
     EXPECT_THAT(frame->calls, IsEmpty());
