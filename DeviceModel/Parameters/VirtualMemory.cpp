@@ -148,17 +148,22 @@ void CVirtualMemory::KeepEntry(std::uint32_t identifier, std::span<const std::ui
     if (isFirst)
         kept.deviceValue.assign(formerValue.begin(), formerValue.end());
     kept.isEntry = true;
+    kept.isRefused = false;
     kept.entryTime = Platform::GetTickCount();
 }
 
 void CVirtualMemory::GiveUpValue(std::uint32_t identifier, bool hadOwnWrite)
 {
     const auto found = m_kept.find(identifier);
-    if (found == m_kept.end() || found->second.writes > 1 || found->second.isEntry)
+    if (found == m_kept.end())
         return;
-    const std::vector<std::uint8_t> deviceValue = found->second.deviceValue;
-    if (!hadOwnWrite)
-        found->second.isEntry = true; // for what is left of its time
+    SKept& kept = found->second;
+    kept.isRefused |= hadOwnWrite; // others may still wait with it
+    if (kept.writes > 1 || kept.isEntry)
+        return;
+    const std::vector<std::uint8_t> deviceValue = kept.deviceValue;
+    if (!kept.isRefused)
+        kept.isEntry = true; // for what is left of its time
     else if (!deviceValue.empty())
         GetPrimitiveParameter(identifier).SetData(deviceValue);
 }

@@ -82,6 +82,7 @@ private:
         std::uint32_t writes = 0; // that wait
         std::uint32_t entryTime = 0; // in ticks
         bool isEntry = false;
+        bool isRefused = false; // a write of its own has failed
         std::vector<std::uint8_t> deviceValue; // empty: unknown
     };
 

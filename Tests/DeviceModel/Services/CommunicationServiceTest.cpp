@@ -118,7 +118,13 @@ TEST_F(CommunicationService, WritesWhatWasRequested)
     const std::vector<std::uint8_t> formerValue(former.begin(), former.end());
     SetValue(online, Value, u"5.5");
     online.KeepEntry(Value, formerValue);
-    communication.RequestWrite(Value)->Withdraw();
+    {
+        auto own = communication.RequestWrite(Value);
+        const auto behind = communication.RequestWrite(Quality); // has the entry too
+        own->Withdraw();
+        own.reset();
+        behind->Withdraw();
+    }
     communication.RequestWrite(Quality)->Send();
     EXPECT_EQ(u"4060000041", communication.records[14]);
 
