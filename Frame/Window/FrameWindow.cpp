@@ -8,7 +8,6 @@
 #include "UIFramework/Control/Texts.h"
 #include "UIFramework/Widgets/Look.h"
 
-#include <QActionGroup>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDialog>
