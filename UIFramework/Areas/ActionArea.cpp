@@ -74,6 +74,7 @@ bool CActionArea::RemoveButton(std::int32_t id)
     if (button == nullptr)
         return false;
     m_buttons.erase(id);
+    button->clearFocus();
     button->hide();
     button->deleteLater(); // its click may be what removes it
     return true;
@@ -109,7 +110,7 @@ bool CActionArea::SetMainButton(std::int32_t id)
 void CActionArea::EnableAllButtons(bool enable)
 {
     for (const auto& [id, button] : m_buttons)
-        button->setEnabled(enable);
+        EnableButton(id, enable);
 }
 
 void CActionArea::RemoveAllButtons()

@@ -6,7 +6,9 @@
 #include "UIFramework/Areas/StatusArea.h"
 #include "UIFramework/Control/GlobalUtilities.h"
 
-#include <QApplication>
+#include <QDialog>
+
+#include <algorithm>
 
 CFdtActiveXImpl::CFdtActiveXImpl(const _bstr_t& progId, std::unique_ptr<IUIEditModel> model)
     : m_progId(progId)
@@ -99,10 +101,9 @@ HRESULT CFdtActiveXImpl::PrepareToRelease(VARIANT_BOOL* result)
 
 bool CFdtActiveXImpl::HasOpenDialog() const
 {
-    const QWidget* widget = QApplication::activeModalWidget();
-    while (widget != nullptr && widget != m_window)
-        widget = widget->parentWidget();
-    return widget != nullptr;
+    return m_window != nullptr
+        && std::ranges::any_of(m_window->findChildren<QDialog*>(),
+            [](const QDialog* dialog) { return dialog->isModal() && dialog->isVisible(); });
 }
 
 void CFdtActiveXImpl::Disconnect()

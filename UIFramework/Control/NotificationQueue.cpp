@@ -3,7 +3,16 @@
 #include "DTM/Foundation/AutoFlag.h"
 #include "UIFramework/Widgets/HandlingScope.h"
 
+#include <chrono>
 #include <utility>
+
+CNotificationQueue::CNotificationQueue(Receiver receiver)
+    : m_receiver(std::move(receiver))
+{
+    m_nextLook.setSingleShot(true);
+    m_nextLook.setInterval(std::chrono::milliseconds(50));
+    m_nextLook.callOnTimeout([this] { DeliverWaiting(); });
+}
 
 bool CNotificationQueue::Add(std::int32_t kind, const _bstr_t& data)
 {
@@ -18,6 +27,11 @@ bool CNotificationQueue::DeliverWaiting()
 {
     if (m_isDelivering)
         return true;
+    if (CHandlingScope::IsOpen()) {
+        // A question to the user runs the event loop inside of what is being handled.
+        m_nextLook.start();
+        return true;
+    }
     const CAutoFlag delivering(m_isDelivering);
     bool succeeded = true;
     while (!m_waiting.empty() && !IsHeld()) {
@@ -31,5 +45,5 @@ bool CNotificationQueue::DeliverWaiting()
 void CNotificationQueue::DeliverLater()
 {
     QMetaObject::invokeMethod(
-        &m_context, [this] { DeliverWaiting(); }, Qt::QueuedConnection);
+        &m_nextLook, [this] { DeliverWaiting(); }, Qt::QueuedConnection);
 }

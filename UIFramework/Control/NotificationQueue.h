@@ -2,7 +2,7 @@
 
 #include "Platform/Text/Bstr.h"
 
-#include <QObject>
+#include <QTimer>
 
 #include <cstdint>
 #include <deque>
@@ -14,10 +14,7 @@ class CNotificationQueue {
 public:
     // The receiver answers false for a failure.
     using Receiver = std::function<bool(std::int32_t kind, const _bstr_t& data)>;
-    explicit CNotificationQueue(Receiver receiver)
-        : m_receiver(std::move(receiver))
-    {
-    }
+    explicit CNotificationQueue(Receiver receiver);
 
     // Delivers at once when nothing stands against it, and then answers false when the receiver failed.
     bool Add(std::int32_t kind, const _bstr_t& data);
@@ -57,5 +54,5 @@ private:
     std::deque<SNotification> m_waiting;
     int m_holds = 0;
     bool m_isDelivering = false;
-    QObject m_context; // what it has left to the event loop ends with it
+    QTimer m_nextLook; // what is left to the event loop ends with it
 };

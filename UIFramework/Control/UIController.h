@@ -5,6 +5,7 @@
 #include "UIFramework/Control/EditModel.h"
 #include "UIFramework/Control/NotificationQueue.h"
 #include "UIFramework/Control/TextProvider.h"
+#include "UIFramework/Widgets/HandlingScope.h"
 
 #include <QPointer>
 
@@ -28,8 +29,11 @@ public:
     bool OnUpdateUI(std::int32_t kind, const _bstr_t& data) { return m_notifications.Add(kind, data); }
     // Nothing is delivered while the answer lives.
     [[nodiscard]] CNotificationQueue::CHold HoldNotifications() { return CNotificationQueue::CHold(m_notifications); }
-    // An event or a notification is being handled.
-    bool IsBusy() const { return m_notifications.IsHeld() || m_notifications.IsDelivering(); }
+    // An event, a timer or a notification is being handled.
+    bool IsBusy() const
+    {
+        return m_notifications.IsHeld() || m_notifications.IsDelivering() || CHandlingScope::IsOpen();
+    }
 
     bool FireEvent(CUIEventBase& event) override;
     bool IsDispatchingEvent() const override { return m_notifications.IsHeld(); }

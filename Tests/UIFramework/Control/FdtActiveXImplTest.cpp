@@ -137,10 +137,12 @@ TEST_F(FdtActiveX, KeepsNotificationsOutOfAPagesOwnWork)
     CButton button;
     button.onClick = [&] {
         Notify(ControlUpdate::ParameterReceived); // while it waits for the DTM
+        QApplication::processEvents(); // as a question to the user does
         EXPECT_THAT(log, IsEmpty());
+        EXPECT_FALSE(Release()) << "the page is still needed";
     };
     button.click();
-    QApplication::processEvents();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !log.empty(); }));
     EXPECT_THAT(log, ElementsAre("model hears 100"));
 }
 
@@ -170,6 +172,9 @@ TEST_F(FdtActiveX, KeepsItsWindowWhileSomethingRunsInIt)
     {
         QDialog question(GetWindow().pages);
         question.open();
+        EXPECT_FALSE(Release());
+        QDialog ofAnotherOne;
+        ofAnotherOne.open();
         EXPECT_FALSE(Release());
     }
     EXPECT_NE(nullptr, dtm->control);
