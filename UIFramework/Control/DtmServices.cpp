@@ -1,5 +1,7 @@
 #include "UIFramework/Control/DtmServices.h"
 
+#include "Platform/Com/ComError.h"
+
 CDtmServices::CDtmServices(const ComPtr<IUnknown>& dtm)
     : m_registration(dtm)
     , m_extended(dtm)
@@ -13,7 +15,8 @@ bool CDtmServices::Register(const _bstr_t& progId, const _bstr_t& invokeId, IUnk
     const HRESULT result = m_registration
         ? m_registration->Register(progId.GetBSTR(), invokeId.GetBSTR(), control, VARIANT_TRUE, &isLocked)
         : m_base->RegisterActiveXControl(progId.GetBSTR(), invokeId.GetBSTR(), control, VARIANT_TRUE, &isLocked);
-    return SUCCEEDED(result) && isLocked == VARIANT_TRUE;
+    CheckResult(result);
+    return isLocked == VARIANT_TRUE;
 }
 
 void CDtmServices::Unregister(const _bstr_t& invokeId, bool unlockDataSet) const

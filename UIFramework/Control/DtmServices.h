@@ -44,7 +44,8 @@ public:
 
     // False: the DTM knows no user interfaces.
     bool CanRegister() const { return m_registration || m_base; }
-    // Lets the DTM's notifications reach the control. Answers whether the DTM locked its data set for it.
+    // Lets the DTM's notifications reach the control. Answers whether the DTM locked its data set for it. Throws
+    // _com_error when the DTM failed: the control would show old values for ever.
     bool Register(const _bstr_t& progId, const _bstr_t& invokeId, IUnknown* control) const;
     void Unregister(const _bstr_t& invokeId, bool unlockDataSet) const;
 

@@ -13,6 +13,7 @@ class CFakeDtm final : public ComObject<IDTMBaseServices> {
 public:
     std::vector<std::string> calls;
     bool grantsLock = true;
+    bool canRegister = true;
     _bstr_t information = u"<DTMInfo name='Y6 PA DTM' state='Online' dataSetState='default' userLevel='maintenance' "
                           u"isPrivateDialogEnabled='1'/>";
     std::function<_bstr_t(const _bstr_t& key)> getText = [](const _bstr_t& key) { return u"##" + key; };
@@ -37,6 +38,8 @@ public:
     HRESULT RegisterActiveXControl(
         BSTR progId, BSTR, IUnknown* newControl, VARIANT_BOOL lockDataSet, VARIANT_BOOL* result) override
     {
+        if (!canRegister)
+            return E_FAIL;
         control = QueryAs<IUpdateUI>(newControl);
         *result = grantsLock ? lockDataSet : VARIANT_FALSE;
         return Note("Register", progId);

@@ -59,6 +59,13 @@ TEST_F(FdtActiveX, LetsKnownUsersEditAlone)
     }
 }
 
+TEST_F(FdtActiveX, DoesNotOpenWithoutNotifications)
+{
+    dtm->canRegister = false;
+    EXPECT_FALSE(Init());
+    EXPECT_TRUE(Release());
+}
+
 TEST_F(FdtActiveX, GivesTheDtmItsDataSetBackWhenItCannotStart)
 {
     model->onStart = [] { throw std::runtime_error("no parameters"); };
@@ -259,6 +266,12 @@ TEST_F(FdtActiveX, LeadsTheTabKeyThroughItsPanes)
     GetController().HideActionArea(true);
     GetController().HideNavigationArea(true);
     EXPECT_EQ("one", press(Qt::Key_Tab));
+    // Disabled together, the buttons pass the focus to nobody, whom the next key would reach.
+    GetController().HideActionArea(false);
+    for (const char* expected : { "two", "600" })
+        EXPECT_EQ(expected, press(Qt::Key_Tab));
+    GetController().GetActionArea()->EnableAllButtons(false);
+    EXPECT_EQ(nullptr, QApplication::focusWidget());
 }
 
 }
