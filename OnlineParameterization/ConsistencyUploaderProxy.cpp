@@ -4,6 +4,7 @@
 #include "OnlineParameterization/ConsistencyView.h"
 #include "Platform/Com/ComError.h"
 #include "Platform/Text/Variant.h"
+#include "UIFramework/Areas/AreaInterfaces.h"
 
 #include <algorithm>
 
@@ -15,11 +16,13 @@ enum ERequest : LONG { ForgetReads = 0, CancelConsistencyUpload = 1, CancelReads
 
 constexpr std::int32_t LayoutChanged = 120;
 constexpr auto LongestSilence = std::chrono::seconds(30); // of the DTM
+constexpr auto LongestCompletion = std::chrono::seconds(10);
 
 }
 
 void CConsistencyUploaderProxy::Begin()
 {
+    m_hasBegun = true;
     // Both are asked: the question forgets that another device was refused.
     const bool needsCheck = IsNeeded(u"IsIdentityCheckNeeded");
     const bool needsUpload = IsNeeded(u"IsConsistencyUploadNeeded");
@@ -49,7 +52,7 @@ void CConsistencyUploaderProxy::OnStateChanged(const _bstr_t& state)
     m_hasCommunication
         = m_isConnected || state == u"CommunicationSet" || state == u"GoingOnline" || state == u"GoingOffline";
     // The user need not ask for what he has just seen to.
-    if (m_hasCommunication && !hadCommunication && m_state == EState::Failed)
+    if (m_hasBegun && m_hasCommunication && !hadCommunication && (m_state == EState::Failed || m_state == EState::Idle))
         Begin();
 }
 
@@ -97,10 +100,8 @@ void CConsistencyUploaderProxy::OnIdentityChecked(bool isRightDevice)
 
 void CConsistencyUploaderProxy::OnUploadEnded(const _bstr_t& outcome)
 {
-    if (outcome == u"success") {
-        Show("ONLINE_CONSISTENCY_SUCCESS", 100);
+    if (outcome == u"success")
         return Finish();
-    }
     if (outcome == u"canceled")
         return Fail("ONLINE_CONSISTENCY_CANCELED", "ONLINE_CONSISTENCY_CANCELED_ADVICE");
     Fail("ONLINE_CONSISTENCY_FAILURE", "ONLINE_CONSISTENCY_FAILURE_ADVICE");
@@ -135,9 +136,21 @@ void CConsistencyUploaderProxy::RestoreNavigation()
 
 void CConsistencyUploaderProxy::Finish()
 {
+    if (m_state == EState::Idle)
+        ShowPage();
+    m_state = EState::Completing;
+    Show("ONLINE_CONSISTENCY_SUCCESS", 100);
+    // The pages can do without, should the device keep it to itself.
+    StartTimeout(LongestCompletion, &CConsistencyUploaderProxy::Complete);
+    m_onReady();
+}
+
+void CConsistencyUploaderProxy::Complete()
+{
+    if (m_state != EState::Completing)
+        return;
     RestoreNavigation();
     m_state = EState::Idle;
-    m_onReady();
     m_face.ShowView(m_previousView);
 }
 
@@ -145,6 +158,7 @@ void CConsistencyUploaderProxy::Finish()
 void CConsistencyUploaderProxy::Fail(const char* textKey, const char* adviceKey)
 {
     ShowPage();
+    m_controller.GetNavigationArea()->DeleteAllItems(); // none is selected then, and each can be
     RestoreNavigation();
     m_state = EState::Failed;
     m_textKey = textKey;
@@ -181,11 +195,13 @@ void CConsistencyUploaderProxy::Cancel()
     Manage(CancelConsistencyUpload, u"CancelConsistencyUpload");
 }
 
-void CConsistencyUploaderProxy::WaitForDtm()
+void CConsistencyUploaderProxy::WaitForDtm() { StartTimeout(LongestSilence, &CConsistencyUploaderProxy::OnSilence); }
+
+void CConsistencyUploaderProxy::StartTimeout(
+    std::chrono::milliseconds period, void (CConsistencyUploaderProxy::*onTimeout)())
 {
     StopWaiting();
-    m_timeout = m_controller.GetClock().Start(
-        LongestSilence, [this] { Fail("ONLINE_NO_ANSWER", "ONLINE_NO_ANSWER_ADVICE"); });
+    m_timeout = m_controller.GetClock().Start(period, [this, onTimeout] { (this->*onTimeout)(); });
 }
 
 void CConsistencyUploaderProxy::StopWaiting() { m_controller.GetClock().Stop(std::exchange(m_timeout, 0)); }

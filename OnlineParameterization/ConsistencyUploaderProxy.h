@@ -12,6 +12,7 @@ class CConsistencyView;
 // from being used is told on that page.
 class CConsistencyUploaderProxy {
 public:
+    // The function requests what all pages need to know of a device that is ready.
     CConsistencyUploaderProxy(IUIController& controller, CControlFace& face, const ComPtr<IParameterAccess>& access,
         std::function<void()> onReady)
         : m_controller(controller)
@@ -27,6 +28,8 @@ public:
 
     // Has the DTM do it, unless nothing is to do.
     void Begin();
+    // What the ready function has requested is there: the pages can open.
+    void Complete();
     // For a control that closes.
     void Stop();
     bool IsIdle() const { return m_state == EState::Idle; }
@@ -42,6 +45,7 @@ private:
         PageShown, // the DTM has not begun, or goes on soon
         InProgress,
         Canceling,
+        Completing, // what the pages share is being read
         Failed // the page tells why
     };
 
@@ -54,6 +58,8 @@ private:
     void OnButton();
     void Cancel();
     void WaitForDtm();
+    void StartTimeout(std::chrono::milliseconds period, void (CConsistencyUploaderProxy::*onTimeout)());
+    void OnSilence() { Fail("ONLINE_NO_ANSWER", "ONLINE_NO_ANSWER_ADVICE"); }
     void StopWaiting();
     bool IsNeeded(const _bstr_t& item) const;
     void Manage(LONG request, const _bstr_t& data) const;
@@ -68,6 +74,7 @@ private:
     const std::function<void()> m_onReady;
     EState m_state = EState::Idle;
     std::int32_t m_previousView = CControlFace::StartView;
+    bool m_hasBegun = false;
     bool m_isConnected = false; // to the device
     bool m_hasCommunication = false;
     CClock::TimerId m_timeout = 0;

@@ -6,6 +6,8 @@
 #include "UIFramework/Pages/PageFields.h"
 #include "UIFramework/Widgets/Look.h"
 
+#include <QTreeWidgetItem>
+
 #include <vector>
 
 namespace {
@@ -57,17 +59,23 @@ void CControlFace::BuildNavigationLayout()
     InitIdentificationArea();
     InitToolbar();
     INavigationArea& navigation = *m_controller.GetNavigationArea();
-    navigation.DeleteAllItems();
+    const bool isNew = navigation.GetRootItem() == nullptr;
     std::vector<QTreeWidgetItem*> parents = { nullptr }; // of each level
     for (const SEntry& entry : Tree) {
         QString label = TranslateCaption(m_controller.GetTextResource(), QString::fromLatin1(entry.label));
         if (entry.level == 0)
             label += u' ' + GetText("ID_ONLINE_SUFFIX");
         parents.resize(std::size_t(entry.level) + 1);
-        auto* const item = navigation.AddEntry(entry.viewId, label, parents.back()).item;
+        // Entries that are there keep what is open and selected.
+        auto* item = navigation.FindItemByViewId(entry.viewId);
+        if (item != nullptr)
+            item->setText(0, label);
+        else
+            item = navigation.AddEntry(entry.viewId, label, parents.back()).item;
         parents.push_back(item);
     }
-    navigation.ExpandAll();
+    if (isNew)
+        navigation.ExpandAll();
 }
 
 void CControlFace::ShowView(std::int32_t viewId)

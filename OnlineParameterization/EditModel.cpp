@@ -103,6 +103,8 @@ void CEditModel::UpdateUI(std::int32_t kind, const _bstr_t& data)
         break;
     case ControlUpdate::ParameterReceived:
         StoreOption(CConversions::ToUInt(data, 10));
+        if (data == CConversions::ToString(std::uint32_t { Options[std::size(Options) - 1] }))
+            m_parts->consistency.Complete();
         [[fallthrough]];
     case ControlUpdate::ParameterAttributeChanged:
         m_parts->viewData.OnParameterChanged(data);

@@ -1,6 +1,7 @@
 #include "OnlineParameterization/ViewFactory.h"
 
 #include "OnlineParameterization/Configuration/ActuatorConfigurationView.h"
+#include "OnlineParameterization/ControlFace.h"
 #include "OnlineParameterization/Pages/MenuView.h"
 #include "UIFramework/Widgets/Label.h"
 
@@ -15,14 +16,27 @@ class CMissingView final : public CApplicationViewBase {
 public:
     CMissingView(std::int32_t viewId, const SPageContext& context)
         : CApplicationViewBase(viewId, context.controller)
+        , m_text(new CLabel(&GetPage()))
     {
-        auto* text = new CLabel(&GetPage());
-        text->setText(context.controller.GetTextResource().GetText(QStringLiteral("ONLINE_PAGE_NOT_AVAILABLE")));
-        text->setProperty("kind", "soft");
-        text->setAlignment(Qt::AlignCenter);
+        m_text->setProperty("kind", "soft");
+        m_text->setAlignment(Qt::AlignCenter);
         auto* column = new QVBoxLayout(&GetPage());
-        column->addWidget(text);
+        column->addWidget(m_text);
+        ApplyTexts();
     }
+
+    void Activate() override
+    {
+        CApplicationViewBase::Activate();
+        EnablePageButtons(GetController(), false, false, false);
+    }
+    void ApplyTexts() override
+    {
+        m_text->setText(GetController().GetTextResource().GetText(QStringLiteral("ONLINE_PAGE_NOT_AVAILABLE")));
+    }
+
+private:
+    CLabel* const m_text;
 };
 
 struct SPage {

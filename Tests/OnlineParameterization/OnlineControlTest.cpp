@@ -7,7 +7,7 @@ using OnlineControlThreads = DtmWithControl;
 TEST_F(OnlineControlThreads, OpensWithTheDashboardOnceTheDeviceIsRead)
 {
     Connect();
-    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(5); });
+    SetBusTime(std::chrono::milliseconds(5));
     Open();
     EXPECT_TRUE(control->Shows(QStringLiteral("Reading the device")));
     EXPECT_TRUE(control->GetController().IsNavigationAreaHidden());
@@ -23,26 +23,136 @@ TEST_F(OnlineControlThreads, TellsWhyTheDeviceCannotBeUsed)
     const struct {
         const char* name;
         std::function<void()> prepare;
+        std::function<void()> act;
         const char* text;
     } cases[] = {
-        { "silent", [&] { SetFault("ConnectRequest", EBusFault::Refuses); }, "does not answer" },
-        { "wrong",
+        { "not-connected", {}, {}, "no connection to the device yet" },
+        { "silent", [&] { SetFault("ConnectRequest", EBusFault::Refuses); }, {}, "does not answer" },
+        { "wrong", [&] { UseDevice("Another"); }, {}, "not the one that belongs here" },
+        { "incomplete", [&] { SetFault("ReadRequest 2/77", EBusFault::Refuses); }, {}, "could not be read completely" },
+        { "cancelled", [&] { SetBusTime(std::chrono::milliseconds(5)); },
             [&] {
-                SetFault({}, EBusFault::None);
-                positioner.Run([](CPositionerChannel& channel) { channel.device = CDeviceMemory("Another"); });
+                EXPECT_TRUE(control->Shows(QStringLiteral("Reading the device")));
+                control->Click(QStringLiteral("Cancel"));
             },
-            "not the one that belongs here" },
+            "was cancelled" },
     };
-    Connect();
-    for (const auto& [name, prepare, text] : cases) {
+    for (const auto& [name, prepare, act, text] : cases) {
         SCOPED_TRACE(name);
-        prepare();
+        if (prepare)
+            prepare();
         Open();
+        if (act)
+            act();
         EXPECT_TRUE(control->Shows(QString::fromLatin1(text)));
+        EXPECT_FALSE(control->GetController().IsNavigationAreaHidden());
         control->SavePicture(name);
+        if (name != std::string("not-connected")) {
+            SetFault({}, EBusFault::None);
+            SetBusTime({});
+            UseDevice("Y6 PA");
+            control->Click(QStringLiteral("Try again"));
+        } else
+            Connect(); // is enough
+        EXPECT_TRUE(control->ShowsView(1100));
         EXPECT_TRUE(control->Close());
         control.reset();
+        EXPECT_TRUE(dtm.ReleaseCommunication()); // the next one has to read the device anew
+        Connect();
     }
+}
+
+TEST_F(OnlineControlThreads, TellsWhoMayOnlyLook)
+{
+    EXPECT_TRUE(dtm.Release() && dtm.Create(CRegisteredDtm::ProgId) && dtm.InitNew() && dtm.SetEnvironment()
+        && dtm.SetDeviceType() && dtm.SetUser(u"observer"));
+    Connect();
+    Open();
+    EXPECT_TRUE(control->ShowsView(1100));
+    EXPECT_TRUE(control->Shows(QStringLiteral("signed in as an observer")));
+    EXPECT_FALSE(control->GetController().IsEditAllowed());
+    control->SavePicture("observer");
+    EXPECT_TRUE(control->Close());
+    control.reset();
+
+    EXPECT_TRUE(dtm.ReleaseCommunication() && dtm.Release() && dtm.Open(CRegisteredDtm::ProgId));
+    Connect();
+    frame->onCall = [&](const std::string& call) {
+        frame->answer = call.starts_with("LockDataSet") ? VARIANT_FALSE : VARIANT_TRUE;
+    };
+    Open();
+    EXPECT_TRUE(control->Shows(QStringLiteral("in use elsewhere")));
+    EXPECT_FALSE(control->GetController().IsEditAllowed());
+    control->SavePicture("locked");
+    frame->onCall = {};
+}
+
+TEST_F(OnlineControlThreads, SpeaksTheLanguageOfTheDtm)
+{
+    Connect();
+    Open();
+    EXPECT_TRUE(control->ShowsView(1100));
+    INavigationArea& navigation = *control->GetController().GetNavigationArea();
+    EXPECT_TRUE(navigation.SelectView(1200));
+    EXPECT_TRUE(dtm.ReleaseCommunication()); // a frame may change it only then
+    EXPECT_TRUE(control->Shows(QStringLiteral("There is no connection to the device.")));
+    control->SavePicture("disconnected");
+    constexpr LONG German = 1031;
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(German, answer); }));
+    EXPECT_TRUE(control->Shows(QStringLiteral("noch nicht verfügbar")));
+    EXPECT_EQ(QStringLiteral("Übersicht"), navigation.FindItemByViewId(1100)->text(0));
+    EXPECT_EQ(1200, navigation.GetItemData(navigation.GetSelectedItem())->viewId);
+    control->SavePicture("german");
+    constexpr LONG English = 1033;
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(English, answer); }));
+}
+
+TEST_F(OnlineControlThreads, StandsBesideAnother)
+{
+    CSimulatedPositioner otherPositioner;
+    CHostedDtm other(frame, u"FV 8");
+    ASSERT_TRUE(other.Open(CRegisteredDtm::ProgId));
+    EXPECT_TRUE(other.SetCommunication(otherPositioner.GetCommunication()));
+    Open(); // not connected
+    {
+        const COpenedControl otherControl(other, u"UI 2");
+        EXPECT_TRUE(otherControl.ShowsView(1100));
+        EXPECT_TRUE(control->Shows(QStringLiteral("no connection to the device yet")));
+        Connect();
+        EXPECT_TRUE(control->ShowsView(1100));
+        EXPECT_TRUE(otherControl.Close());
+    }
+    EXPECT_TRUE(other.ReleaseCommunication() && other.Release());
+    EXPECT_TRUE(control->GetController().GetNavigationArea()->SelectView(1500));
+    EXPECT_TRUE(control->GetController().IsEditAllowed());
+    otherPositioner.Run([](CPositionerChannel& channel) { channel.events.Reset(); });
+}
+
+TEST_F(OnlineControlThreads, ClosesAtAnyMoment)
+{
+    SetBusTime(std::chrono::milliseconds(1));
+    for (const int wait : { 0, 1, 10, 30, 100, 300 }) {
+        SCOPED_TRACE(wait);
+        Connect();
+        Open();
+        QTest::qWait(wait);
+        EXPECT_TRUE(control->Close());
+        control.reset();
+        EXPECT_TRUE(dtm.ReleaseCommunication());
+    }
+    // While the DTM asks or tells the user something.
+    UseDevice("Another");
+    bool isClosed = false;
+    frame->onCall = [&](const std::string& call) {
+        if (!call.starts_with("UserDialog") || !control)
+            return;
+        isClosed = control->Close();
+        control.reset();
+    };
+    Connect();
+    Open();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isClosed; }));
+    frame->onCall = {};
 }
 
 }

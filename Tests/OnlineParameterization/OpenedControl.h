@@ -103,6 +103,14 @@ struct DtmWithControl : DtmInFrame {
             channel.fault = fault;
         });
     }
+    void UseDevice(const char* type) const
+    {
+        positioner.Run([&](CPositionerChannel& channel) { channel.device = CDeviceMemory(type); });
+    }
+    void SetBusTime(std::chrono::milliseconds time) const
+    {
+        positioner.Run([&](CPositionerChannel& channel) { channel.busTime = time; });
+    }
 
     CSimulatedPositioner positioner;
     std::optional<COpenedControl> control;

@@ -63,7 +63,7 @@ void CFdtActiveXImpl::ConnectModel(const ComPtr<IUnknown>& dtm, const _bstr_t& f
     }
     m_controller.PlaceSplitter();
     CNavigationArea& navigation = *m_window->navigationArea;
-    if (auto* root = navigation.GetRootItem(); root != nullptr && navigation.GetSelectedItem() == nullptr)
+    if (auto* root = navigation.GetRootItem(); root != nullptr && m_controller.GetActiveViewId() < 0)
         navigation.SelectItem(root);
     navigation.FocusTree();
 }
