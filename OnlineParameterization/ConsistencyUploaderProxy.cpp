@@ -69,8 +69,9 @@ bool CConsistencyUploaderProxy::OnUpdateUI(std::int32_t kind, const _bstr_t& dat
         return true;
     case ControlUpdate::ConsistencyStarted:
         ShowPage();
-        if (m_state != EState::Canceling)
-            m_state = EState::InProgress;
+        if (m_state == EState::Canceling)
+            return true;
+        m_state = EState::InProgress;
         Show("ONLINE_CONSISTENCY_START", 0);
         return true;
     case ControlUpdate::ConsistencyProgress:
@@ -175,21 +176,21 @@ void CConsistencyUploaderProxy::ApplyTexts()
     page.SetText(GetText(m_textKey));
     if (m_adviceKey != nullptr)
         page.ShowAdvice(GetText(m_adviceKey));
-    page.SetButton(GetText(m_buttonKey), m_state != EState::Canceling);
+    page.SetButton(GetText(m_buttonKey));
 }
 
 void CConsistencyUploaderProxy::OnButton()
 {
     if (m_state == EState::Failed)
         Begin();
-    else
+    else if (m_state != EState::Canceling)
         Cancel();
 }
 
 void CConsistencyUploaderProxy::Cancel()
 {
     m_state = EState::Canceling;
-    ApplyTexts();
+    Show("ONLINE_CANCELING", 0);
     WaitForDtm();
     Manage(CancelReads, {}); // each of them would begin anew
     Manage(CancelConsistencyUpload, u"CancelConsistencyUpload");

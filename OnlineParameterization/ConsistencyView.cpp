@@ -59,8 +59,4 @@ void CConsistencyView::ShowAdvice(const QString& advice)
     m_advice->show();
 }
 
-void CConsistencyView::SetButton(const QString& text, bool isEnabled)
-{
-    m_button->setText(text);
-    m_button->setEnabled(isEnabled);
-}
+void CConsistencyView::SetButton(const QString& text) { m_button->setText(text); }

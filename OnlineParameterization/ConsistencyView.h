@@ -21,7 +21,7 @@ public:
     void SetProgress(int percent); // shows the bar again
     // In place of the bar: what the user can do about it.
     void ShowAdvice(const QString& advice);
-    void SetButton(const QString& text, bool isEnabled = true);
+    void SetButton(const QString& text);
 
 private:
     CLabel* m_text = nullptr;

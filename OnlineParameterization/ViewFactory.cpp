@@ -11,18 +11,19 @@
 
 namespace {
 
-// Stands in the place of a page that does not exist yet.
-class CMissingView final : public CApplicationViewBase {
+// A text in the place of a page.
+class CTextView : public CApplicationViewBase {
 public:
-    CMissingView(std::int32_t viewId, const SPageContext& context)
+    CTextView(std::int32_t viewId, const SPageContext& context, const QString& textKey)
         : CApplicationViewBase(viewId, context.controller)
+        , m_textKey(textKey)
         , m_text(new CLabel(&GetPage()))
     {
         m_text->setProperty("kind", "soft");
         m_text->setAlignment(Qt::AlignCenter);
         auto* column = new QVBoxLayout(&GetPage());
         column->addWidget(m_text);
-        ApplyTexts();
+        CTextView::ApplyTexts();
     }
 
     void Activate() override
@@ -30,13 +31,25 @@ public:
         CApplicationViewBase::Activate();
         EnablePageButtons(GetController(), false, false, false);
     }
-    void ApplyTexts() override
-    {
-        m_text->setText(GetController().GetTextResource().GetText(QStringLiteral("ONLINE_PAGE_NOT_AVAILABLE")));
-    }
+    void ApplyTexts() override { m_text->setText(GetController().GetTextResource().GetText(m_textKey)); }
 
 private:
+    const QString m_textKey;
     CLabel* const m_text;
+};
+
+struct CRootView final : CTextView {
+    CRootView(std::int32_t viewId, const SPageContext& context)
+        : CTextView(viewId, context, QStringLiteral("ONLINE_CHOOSE_PAGE"))
+    {
+    }
+};
+
+struct CMissingView final : CTextView {
+    CMissingView(std::int32_t viewId, const SPageContext& context)
+        : CTextView(viewId, context, QStringLiteral("ONLINE_PAGE_NOT_AVAILABLE"))
+    {
+    }
 };
 
 struct SPage {
@@ -50,7 +63,7 @@ template <class View> std::unique_ptr<CApplicationViewBase> Make(std::int32_t vi
 }
 
 constexpr SPage Pages[] = {
-    { 1100, Make<CMissingView> }, // dashboard
+    { 0, Make<CRootView> }, { 1100, Make<CMissingView> }, // dashboard
     { 1200, Make<CMissingView> }, // alarms
     { 1201, Make<CMissingView> }, // digital output alarms
     { 1202, Make<CMissingView> }, // diagnostic alarms

@@ -33,7 +33,7 @@ TEST_F(OnlineControlThreads, TellsWhyTheDeviceCannotBeUsed)
         { "cancelled", [&] { SetBusTime(std::chrono::milliseconds(5)); },
             [&] {
                 EXPECT_TRUE(control->Shows(QStringLiteral("Reading the device")));
-                control->Click(QStringLiteral("Cancel"));
+                EXPECT_TRUE(control->Click(QStringLiteral("Cancel")));
             },
             "was cancelled" },
     };
@@ -51,7 +51,7 @@ TEST_F(OnlineControlThreads, TellsWhyTheDeviceCannotBeUsed)
             SetFault({}, EBusFault::None);
             SetBusTime({});
             UseDevice("Y6 PA");
-            control->Click(QStringLiteral("Try again"));
+            EXPECT_TRUE(control->Click(QStringLiteral("Try again")));
         } else
             Connect(); // is enough
         EXPECT_TRUE(control->ShowsView(1100));
@@ -107,6 +107,35 @@ TEST_F(OnlineControlThreads, SpeaksTheLanguageOfTheDtm)
     EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(English, answer); }));
 }
 
+// A menu page of the DTM, whose fields it describes, and a method that asks the user.
+TEST_F(OnlineControlThreads, ShowsWhatTheDtmDescribes)
+{
+    constexpr std::int32_t Measurements = 1005014;
+    constexpr std::int32_t MethodPage = 999999;
+    Connect();
+    Open();
+    EXPECT_TRUE(control->ShowsView(1100));
+    CUIController& controller = control->GetController();
+    controller.ActivateView(Measurements);
+    EXPECT_EQ(Measurements, controller.GetActiveViewId());
+    control->SavePicture("described");
+
+    CActionEvent start(0, CActionEvent::Push, QStringLiteral("mode_method"));
+    EXPECT_TRUE(controller.FireEvent(start));
+    EXPECT_TRUE(control->ShowsView(MethodPage));
+    EXPECT_TRUE(controller.IsNavigationAreaHidden());
+    EXPECT_FALSE(control->Close());
+    control->SavePicture("method");
+    // Its countdown can only be cancelled.
+    EXPECT_TRUE(WaitFor([&] {
+        return !controller.IsNavigationAreaHidden()
+            || (!control->Click(QStringLiteral("OK")) && control->Click(QStringLiteral("Cancel")));
+    }));
+    EXPECT_TRUE(control->ShowsView(Measurements));
+    EXPECT_FALSE(controller.IsNavigationAreaHidden());
+    EXPECT_EQ(QStringLiteral("planningEngineer"), controller.GetUserLevel());
+}
+
 TEST_F(OnlineControlThreads, StandsBesideAnother)
 {
     CSimulatedPositioner otherPositioner;
@@ -151,7 +180,7 @@ TEST_F(OnlineControlThreads, ClosesAtAnyMoment)
     };
     Connect();
     Open();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return isClosed; }));
+    EXPECT_TRUE(WaitFor([&] { return isClosed; }));
     frame->onCall = {};
 }
 

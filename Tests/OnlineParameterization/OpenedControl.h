@@ -12,10 +12,28 @@
 #include "UIFramework/Widgets/Label.h"
 
 #include <QApplication>
+#include <QDeadlineTimer>
+#include <QEventLoop>
 #include <QTest>
 
 #include <algorithm>
 #include <optional>
+
+// While the window lives on, without pauses; false when it takes too long.
+inline bool WaitFor(const std::function<bool()>& condition)
+{
+    QEventLoop loop;
+    QTimer poll;
+    const QDeadlineTimer deadline(20000);
+    QObject::connect(&poll, &QTimer::timeout, [&] {
+        if (condition() || deadline.hasExpired())
+            loop.quit();
+    });
+    poll.start(2);
+    if (!condition())
+        loop.exec();
+    return condition();
+}
 
 // The user interface as a frame has it open, for a DTM that has its user.
 class COpenedControl {
@@ -46,19 +64,22 @@ public:
             return std::ranges::any_of(GetWindow().findChildren<QLabel*>(),
                 [&](const QLabel* label) { return label->isVisible() && label->text().contains(text); });
         };
-        return QTest::qWaitFor(isShown, 20000);
+        return WaitFor(isShown);
     }
     bool ShowsView(std::int32_t viewId) const
     {
-        return QTest::qWaitFor([&] { return GetController().GetActiveViewId() == viewId; }, 20000);
+        return WaitFor([&] { return GetController().GetActiveViewId() == viewId; });
     }
-    void Click(const QString& caption) const
+    // False when there is no such button to click.
+    bool Click(const QString& caption) const
     {
         for (auto* button : GetWindow().findChildren<CButton*>()) {
-            if (button->isVisible() && button->isEnabled() && button->text() == caption)
-                return button->click();
+            if (button->isVisible() && button->isEnabled() && button->text() == caption) {
+                button->click();
+                return true;
+            }
         }
-        ADD_FAILURE() << "There is no " << caption.toStdString();
+        return false;
     }
     bool Close() const
     {

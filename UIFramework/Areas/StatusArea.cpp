@@ -9,6 +9,7 @@
 
 #include <QHBoxLayout>
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -67,7 +68,7 @@ CStatusArea::SPane CStatusArea::AddPane(int width, bool hasText)
     auto* row = new QHBoxLayout(pane);
     row->setContentsMargins(0, 0, 4, 0);
     row->setSpacing(4);
-    SPane result { new CSharedIcon(pane), hasText ? new CLabel(pane) : nullptr };
+    const SPane result { new CSharedIcon(pane), hasText ? new CLabel(pane) : nullptr };
     result.icon->setFixedSize(16, 16);
     row->addWidget(result.icon);
     if (hasText)
@@ -80,12 +81,18 @@ CStatusArea::SPane CStatusArea::AddPane(int width, bool hasText)
 
 void CStatusArea::Show(EPane pane, int icon, std::optional<std::uint32_t> textId)
 {
-    const QString text = textId ? m_controller.GetTextResource().GetTextById(*textId) : QString();
     m_panes[pane].icon->SetIcon(icon);
-    if (m_panes[pane].text != nullptr)
-        m_panes[pane].text->setText(text);
+    m_panes[pane].textId = textId;
+    ShowText(m_panes[pane]);
+}
+
+void CStatusArea::ShowText(const SPane& pane) const
+{
+    const QString text = pane.textId ? m_controller.GetTextResource().GetTextById(*pane.textId) : QString();
+    if (pane.text != nullptr)
+        pane.text->setText(text);
     else
-        SetTip(*m_panes[pane].icon, text);
+        SetTip(*pane.icon, text);
 }
 
 void CStatusArea::SetText(const QString& text) { m_text->setText(text); }
@@ -198,6 +205,8 @@ void CStatusArea::UpdateUI(std::int32_t kind, const _bstr_t& document)
         = kind == ControlUpdate::StatusChanged ? CGlobalUtilities::CreateDocumentFromText(document) : nullptr;
     if (!information)
         return;
+    if (CGlobalUtilities::GetNodeText(information, u"//@languageChanged") == u"1")
+        std::ranges::for_each(m_panes, [this](const SPane& pane) { ShowText(pane); });
     ShowStates(information);
     if (const _bstr_t value = CGlobalUtilities::GetNodeText(information, u"//@isCommunicating"); !value.empty())
         SetCommunicating(value == u"1");

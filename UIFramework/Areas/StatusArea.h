@@ -35,10 +35,12 @@ private:
     struct SPane {
         CSharedIcon* icon = nullptr;
         CLabel* text = nullptr; // null: the text is the tip of the icon
+        std::optional<std::uint32_t> textId = {};
     };
 
     SPane AddPane(int width, bool hasText);
     void Show(EPane pane, int icon, std::optional<std::uint32_t> textId = {});
+    void ShowText(const SPane& pane) const;
     void StopFading();
 
     IUIController& m_controller;
