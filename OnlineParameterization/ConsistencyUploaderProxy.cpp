@@ -2,6 +2,7 @@
 
 #include "DTM/Foundation/Text/Conversions.h"
 #include "OnlineParameterization/ConsistencyView.h"
+#include "OnlineParameterization/MethodProxy.h"
 #include "Platform/Com/ComError.h"
 #include "Platform/Text/Variant.h"
 #include "UIFramework/Areas/AreaInterfaces.h"
@@ -116,15 +117,15 @@ void CConsistencyUploaderProxy::OnUploadEnded(const _bstr_t& outcome)
 void CConsistencyUploaderProxy::ShowPage()
 {
     StopWaiting();
-    const bool wasIdle = m_state == EState::Idle;
-    if (wasIdle && m_controller.GetActiveViewId() != CConsistencyView::Id && m_controller.GetActiveViewId() >= 0)
-        m_previousView = m_controller.GetActiveViewId();
+    const std::int32_t shownView = m_controller.GetActiveViewId();
+    if (shownView >= 0 && shownView != CConsistencyView::Id && shownView != CMethodProxy::PageId)
+        m_previousView = shownView;
     if (m_state == EState::Idle || m_state == EState::Failed) {
         m_face.ShowNavigation(false);
         m_buttonKey = "ONLINE_CANCEL";
         GetPage().onButton = [this] { OnButton(); };
     }
-    if (m_controller.GetActiveViewId() != CConsistencyView::Id)
+    if (shownView != CConsistencyView::Id)
         m_controller.ActivateView(CConsistencyView::Id);
 }
 
@@ -155,7 +156,6 @@ void CConsistencyUploaderProxy::Complete()
     m_face.ShowView(m_previousView);
 }
 
-// Any other page that the user opens has the DTM try again.
 void CConsistencyUploaderProxy::Fail(const char* textKey, const char* adviceKey)
 {
     ShowPage();
@@ -177,6 +177,12 @@ void CConsistencyUploaderProxy::ApplyTexts()
     if (m_adviceKey != nullptr)
         page.ShowAdvice(GetText(m_adviceKey));
     page.SetButton(GetText(m_buttonKey));
+}
+
+void CConsistencyUploaderProxy::OnViewActivated(std::int32_t viewId)
+{
+    if (m_state == EState::Failed && viewId != CConsistencyView::Id)
+        Begin();
 }
 
 void CConsistencyUploaderProxy::OnButton()

@@ -30,6 +30,8 @@ public:
     void Begin();
     // What the ready function has requested is there: the pages can open.
     void Complete();
+    // A page that the user opens after a failure has the DTM try again.
+    void OnViewActivated(std::int32_t viewId);
     // For a control that closes.
     void Stop();
     bool IsIdle() const { return m_state == EState::Idle; }

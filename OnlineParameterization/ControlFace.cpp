@@ -80,8 +80,7 @@ void CControlFace::BuildNavigationLayout()
 
 void CControlFace::ShowView(std::int32_t viewId)
 {
-    // The tree is silent about the entry that is selected already.
-    if (!m_controller.GetNavigationArea()->SelectView(viewId) || m_controller.GetActiveViewId() != viewId)
+    if (!m_controller.GetNavigationArea()->SelectView(viewId))
         m_controller.ActivateView(viewId);
 }
 

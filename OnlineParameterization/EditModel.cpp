@@ -12,6 +12,7 @@
 #include <QWidget>
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -145,9 +146,17 @@ void CEditModel::ChangeLanguage()
 {
     m_parts->face.BuildNavigationLayout();
     m_parts->consistency.ApplyTexts();
-    for (const std::int32_t viewId : std::deque(m_activations)) {
-        if (auto* view = GetController().GetView(viewId))
-            view->ApplyTexts();
+    const std::int32_t shownView = GetController().GetActiveViewId();
+    for (const std::int32_t viewId : std::set(m_activations.begin(), m_activations.end())) {
+        auto* view = GetController().GetView(viewId);
+        if (view == nullptr || viewId == CMethodProxy::PageId)
+            continue;
+        view->ApplyTexts();
+        if (!view->HasControls())
+            continue;
+        GetController().RemoveView(viewId); // the DTM describes it anew
+        if (viewId == shownView)
+            GetController().ActivateView(viewId);
     }
 }
 
@@ -241,6 +250,7 @@ bool CEditModel::OnViewActivatedEvent(CViewActivatedEvent& event)
         view->RefreshControls();
     if (!m_parts->methods.IsMethodRunning())
         m_parts->viewData.RefreshView();
+    m_parts->consistency.OnViewActivated(event.viewId);
     return true;
 }
 

@@ -7,6 +7,8 @@
 // Meanwhile the rest of the control is out of reach.
 class CMethodProxy final : private IUIEventCallback {
 public:
+    static constexpr std::int32_t PageId = 999999;
+
     // An edit action goes with a view or parameter that is edited; a method was started by its name.
     enum class EKind { None, EditAction, Method };
 
@@ -31,8 +33,6 @@ public:
     bool HandleEvent(CUIEventBase& event);
 
 private:
-    static constexpr std::int32_t PageId = 999999;
-
     void ShowPage(const _bstr_t& text);
     void EndMethod();
     void SetPageValue(const QString& tag, const QString& value);

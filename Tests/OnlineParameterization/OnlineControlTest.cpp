@@ -134,6 +134,8 @@ TEST_F(OnlineControlThreads, ShowsWhatTheDtmDescribes)
     EXPECT_TRUE(control->ShowsView(Measurements));
     EXPECT_FALSE(controller.IsNavigationAreaHidden());
     EXPECT_EQ(QStringLiteral("planningEngineer"), controller.GetUserLevel());
+    EXPECT_TRUE(controller.GetNavigationArea()->SelectView(1100)); // where it still stands
+    EXPECT_EQ(1100, controller.GetActiveViewId());
 }
 
 TEST_F(OnlineControlThreads, StandsBesideAnother)

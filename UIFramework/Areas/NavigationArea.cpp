@@ -25,6 +25,8 @@ CNavigationArea::CNavigationArea(QWidget* parent, IUIController& controller)
 {
     CNavigationArea::ResetStateIcons();
     onSelect = [this](QTreeWidgetItem* item) { m_controller.ActivateView(GetItemData(item)->viewId); };
+    connect(this, &QTreeWidget::itemClicked, this,
+        [this](const QTreeWidgetItem* item) { RunHandler([&] { ReturnTo(item); }); });
 }
 
 SNavigationEntry& CNavigationArea::AddEntry(std::int32_t viewId, const QString& label, QTreeWidgetItem* parent)
@@ -86,9 +88,18 @@ SNavigationEntry* CNavigationArea::GetItemData(QTreeWidgetItem* item)
 bool CNavigationArea::SelectView(std::int32_t viewId)
 {
     QTreeWidgetItem* item = Find(viewId);
-    if (item != nullptr)
-        Select(item);
-    return item != nullptr;
+    if (item == nullptr)
+        return false;
+    Select(item);
+    ReturnTo(item);
+    return true;
+}
+
+void CNavigationArea::ReturnTo(const QTreeWidgetItem* item)
+{
+    const std::int32_t viewId = static_cast<const SItem*>(item)->entry.viewId;
+    if (item == currentItem() && m_controller.GetActiveViewId() != viewId && m_controller.GetView(viewId) != nullptr)
+        m_controller.ActivateView(viewId);
 }
 
 void CNavigationArea::ExpandAll()

@@ -59,6 +59,8 @@ private:
     void ShowState(SItem& item, std::int32_t state);
     void ShowIcon(SItem& item, std::int32_t icon);
     void ShowIcons(bool show);
+    // A page outside of the tree may be shown while the item is still the selected one.
+    void ReturnTo(const QTreeWidgetItem* item);
 
     IUIController& m_controller;
     std::map<std::int32_t, std::int32_t> m_stateIcons;
