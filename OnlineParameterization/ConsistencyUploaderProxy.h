@@ -34,7 +34,6 @@ public:
     void OnViewActivated(std::int32_t viewId);
     // For a control that closes.
     void Stop();
-    bool IsIdle() const { return m_state == EState::Idle; }
     void ApplyTexts(); // in the language of now
     // The state of the DTM, such as "Online".
     void OnStateChanged(const _bstr_t& state);

@@ -171,7 +171,7 @@ void CEditModel::ShowNotice() const
         key = "ONLINE_NOTICE_OBSERVER";
     else if (!GetController().IsDataSetLocked())
         key = "ONLINE_NOTICE_LOCKED";
-    else if (!m_isOnline && m_parts->consistency.IsIdle())
+    else if (!m_isOnline && GetShownView() != nullptr && GetShownView()->GetViewId() != CConsistencyView::Id)
         key = "ONLINE_NOTICE_OFFLINE";
     GetController().ShowNotice(key != nullptr ? GetDTMText(QString::fromLatin1(key)) : QString());
 }
@@ -250,6 +250,7 @@ bool CEditModel::OnViewActivatedEvent(CViewActivatedEvent& event)
         view->RefreshControls();
     if (!m_parts->methods.IsMethodRunning())
         m_parts->viewData.RefreshView();
+    ShowNotice();
     m_parts->consistency.OnViewActivated(event.viewId);
     return true;
 }

@@ -126,10 +126,11 @@ TEST_F(OnlineControlThreads, ShowsWhatTheDtmDescribes)
     EXPECT_TRUE(controller.IsNavigationAreaHidden());
     EXPECT_FALSE(control->Close());
     control->SavePicture("method");
-    // Its countdown can only be cancelled.
+    // What can only be cancelled is.
     EXPECT_TRUE(WaitFor([&] {
-        return !controller.IsNavigationAreaHidden()
-            || (!control->Click(QStringLiteral("OK")) && control->Click(QStringLiteral("Cancel")));
+        if (!control->Click(QStringLiteral("OK")))
+            control->Click(QStringLiteral("Cancel"));
+        return controller.GetActiveViewId() != MethodPage;
     }));
     EXPECT_TRUE(control->ShowsView(Measurements));
     EXPECT_FALSE(controller.IsNavigationAreaHidden());
