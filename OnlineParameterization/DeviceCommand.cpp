@@ -16,6 +16,7 @@ std::uint32_t ToNumber(const QString& value) { return value.toUInt(); } // 0 whe
 void CDeviceCommand::Stop()
 {
     m_waiting.clear();
+    m_wantsFailureMode = false;
     m_clock.Stop(std::exchange(m_timeout, 0));
 }
 
@@ -29,13 +30,30 @@ bool CDeviceCommand::Send(std::uint32_t command, double argument)
 
 void CDeviceCommand::AskFailureMode()
 {
-    const bool isRunning = m_answer && m_answer->status == EStatus::InProgress;
-    if (!m_isSending && m_waiting.empty() && m_reservations == 0 && !isRunning)
+    m_wantsFailureMode = IsFree();
+    if (m_wantsFailureMode)
+        RequestAnswer();
+}
+
+// What runs in the device may have been begun by an earlier user interface.
+void CDeviceCommand::AskFailureModeNow()
+{
+    if (!std::exchange(m_wantsFailureMode, false) || !IsFree())
+        return;
+    const bool isRunning = EStatus(ToNumber(m_device.GetValue(Status))) == EStatus::InProgress;
+    if (!isRunning || ToNumber(m_device.GetValue(Request)) == AskFailureModeCommand)
         Push({ AskFailureModeCommand });
+}
+
+void CDeviceCommand::ForgetAnswer(std::uint32_t command)
+{
+    if (m_answered == command)
+        m_answer.reset();
 }
 
 void CDeviceCommand::Push(const SCommand& command)
 {
+    ForgetAnswer(command.command);
     m_waiting.push_back(command);
     SendNext();
 }
@@ -46,12 +64,12 @@ void CDeviceCommand::SendNext()
         return;
     const SCommand next = m_waiting.front();
     m_waiting.pop_front();
-    m_answer.reset();
+    ForgetAnswer(next.command);
     m_isLost = false;
     m_isSending = true;
     m_state.m_lastCommand = next.command;
     m_state.m_commandState = m_state.m_commandResult = 0;
-    m_timeout = m_clock.Start(LongestWait, [this] { EndSending(true); });
+    m_timeout = m_clock.Start(LongestWait, [this] { EndSending(false); }); // its answer may still come
     const bool isRequested = LogFailureOf(u"A command could not be given to the device.", HERE, [&] {
         // Entered values stay until the record has gone out: a clear status is then no answer from before.
         for (const std::uint32_t answer : { Status, Response, Completion })
@@ -89,11 +107,13 @@ std::optional<CDeviceCommand::SAnswer> CDeviceCommand::GetAnswer(std::uint32_t c
 
 void CDeviceCommand::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
 {
-    if (IsAnswer(kind, data))
+    if (IsAnswer(kind, data)) {
         ReadAnswer();
-    else if (m_isSending && kind == ControlUpdate::ParameterWriteFailed
-        && data == CConversions::ToString(std::uint32_t { Request }))
+        AskFailureModeNow();
+    } else if (kind == ControlUpdate::ParameterWriteFailed && !GetAnswer(m_state.m_lastCommand)
+        && data == CConversions::ToString(std::uint32_t { Request })) {
         EndSending(true);
+    }
 }
 
 void CDeviceCommand::ReadAnswer()
@@ -107,7 +127,7 @@ void CDeviceCommand::ReadAnswer()
     m_answer = answer;
     m_state.m_commandState = std::uint32_t(answer.status);
     m_state.m_commandResult = answer.response;
-    if (m_answered == AskFailureModeCommand)
+    if (m_answered == AskFailureModeCommand && answer.status != EStatus::InProgress)
         m_state.m_headerIndicatorShown = answer.argument == 1;
     if (m_isSending)
         EndSending(false);

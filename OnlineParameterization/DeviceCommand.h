@@ -41,11 +41,12 @@ public:
     static bool IsAnswer(std::int32_t kind, const _bstr_t& data);
     // None when the device's last answer was to another command, or before it has answered.
     std::optional<SAnswer> GetAnswer(std::uint32_t command) const;
-    // Whether the last command was lost on its way: the device has not begun it.
+    // Whether the last command was lost on its way: the device has not begun it. Without that and without an answer
+    // nobody knows.
     bool IsLost() const { return m_isLost; }
 
-    // Asks whether the device is in failure mode, for the header of every page and every user. Not while a command runs
-    // or somebody has reserved the record.
+    // Asks whether the device is in failure mode, for the header of every page and every user. Not while the device
+    // runs a command, whoever has sent it, or somebody has reserved the record.
     void AskFailureMode();
     // While one lives, the record belongs to a calibration or test that has several steps.
     class CReservation {
@@ -74,6 +75,9 @@ private:
         double argument = 0;
     };
 
+    bool IsFree() const { return !m_isSending && m_waiting.empty() && m_reservations == 0; }
+    void AskFailureModeNow();
+    void ForgetAnswer(std::uint32_t command);
     void Push(const SCommand& command);
     void SendNext();
     void ReadAnswer();
@@ -85,6 +89,7 @@ private:
     std::deque<SCommand> m_waiting;
     bool m_isSending = false; // the device has not answered the last one yet
     bool m_isLost = false;
+    bool m_wantsFailureMode = false; // once it is known that the device is free
     CClock::TimerId m_timeout = 0;
     std::uint32_t m_answered = 0; // the command that the answer names
     std::optional<SAnswer> m_answer;

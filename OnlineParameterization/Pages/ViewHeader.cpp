@@ -69,9 +69,9 @@ enum EField { AlarmLamp = 1, AlarmCount, LatestAlarm, FailureMode, Service, Mode
 constexpr char Table[] = R"(
 page 447 48
 lamp    1   6  4  14 13  TT_COM_ILED_ALARM
-label   -  27  6  47  9  "Active Alarms:" soft
+label   -  27  6  47 10  "Active Alarms:" soft
 label   2  75  4  24 14  centre chipStrong TT_COM_ED_ALARM
-label   - 112  6  25  9  "Alarm:" soft
+label   - 112  6  25 10  "Alarm:" soft
 label   3 137  4 140 14  chip TT_COM_ED_ACTALAR
 label   4 361  4  25 14  "F M" centre chipAlarm hidden TT_COM_ED_FAILMOD
 label   5 387  4  25 14  centre chipStrong TT_COM_ED_SERVSTATUS

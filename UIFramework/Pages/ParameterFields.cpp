@@ -168,6 +168,7 @@ void CParameterFields::Show(std::uint32_t parameter)
     // A list without this value shows none, and that is then what is known.
     field->known = IsList(field->row) && field->refusal.isEmpty() ? GetEntered(*field) : description->GetValue();
     field->isShown = true;
+    field->unreadReason.clear();
     CheckAll();
 }
 
@@ -212,12 +213,11 @@ void CParameterFields::ForgetRefusals()
 
 void CParameterFields::ShowAsUnknown(std::uint32_t parameter, const QString& reason)
 {
-    const SField* field = Find(parameter);
-    CSharedIcon* sign = field != nullptr ? m_fields.FindStateIcon(field->row.field) : nullptr;
-    if (sign == nullptr)
+    SField* field = Find(parameter);
+    if (field == nullptr)
         return;
-    sign->SetIcon(CSharedIcons::NotAvailable);
-    SetTip(*sign, reason);
+    field->unreadReason = reason;
+    CheckAll();
 }
 
 void CParameterFields::Enable(bool isEnabled)
@@ -257,6 +257,7 @@ void CParameterFields::OnSelect(SField& field)
     Select(field, m_fields.Get<CChoiceBox>(field.row.field).GetSelected());
     ConvertNumbers(field, before);
     OnEdit(field);
+    KeepNumbersInUnit(field);
 }
 
 void CParameterFields::ConvertNumbers(const SField& unit, const QString& before)
@@ -266,14 +267,23 @@ void CParameterFields::ConvertNumbers(const SField& unit, const QString& before)
     if (from.isEmpty() || to.isEmpty())
         return;
     for (SField& number : m_rows) {
-        if (FindUnit(number) != &unit || !number.flaw.isEmpty())
+        if (FindUnit(number) != &unit)
             continue;
         const auto& entry = m_fields.Get<CEntryBox>(number.row.field);
         bool isNumber = false;
         const double value = entry.text().toDouble(&isNumber);
         // What the user has typed is meant in the unit that is chosen next.
-        if (isNumber && (number.row.isAlwaysConverted || !entry.isModified()))
+        if (isNumber && (!entry.isModified() || (number.row.isAlwaysConverted && number.flaw.isEmpty())))
             Enter(number, CY6FFUIServices::FormatNumber(CY6FFUIServices::ConvertUnitValue(from, to, value)));
+    }
+}
+
+// What is right in the chosen unit is meant in it from now on.
+void CParameterFields::KeepNumbersInUnit(const SField& unit)
+{
+    for (const SField& number : m_rows) {
+        if (FindUnit(number) == &unit && number.flaw.isEmpty())
+            m_fields.Get<CEntryBox>(number.row.field).setModified(false);
     }
 }
 
@@ -329,8 +339,15 @@ QString CParameterFields::FindFlaw(const SField& field) const
 void CParameterFields::ShowSign(const SField& field) const
 {
     CSharedIcon* sign = m_fields.FindStateIcon(field.row.field);
-    if (sign == nullptr || !field.isShown)
+    const SField* unit = FindUnit(field);
+    const QString& unreadReason
+        = field.unreadReason.isEmpty() && unit != nullptr ? unit->unreadReason : field.unreadReason;
+    if (sign == nullptr || (!field.isShown && unreadReason.isEmpty()))
         return;
+    if (!unreadReason.isEmpty()) {
+        sign->SetIcon(CSharedIcons::NotAvailable);
+        return SetTip(*sign, unreadReason);
+    }
     const QString flaw = FindFlaw(field);
     sign->SetIcon(!flaw.isEmpty()              ? CSharedIcons::Rejected
             : GetEntered(field) != field.known ? CSharedIcons::Changed

@@ -101,6 +101,7 @@ private:
         QString flaw {};
         QString pairFlaw {};
         QString refusal {};
+        QString unreadReason {}; // what it shows is old
     };
 
     SField* Find(std::uint32_t parameter);
@@ -116,6 +117,7 @@ private:
     void OnEdit(SField& field);
     void OnSelect(SField& field);
     void ConvertNumbers(const SField& unit, const QString& before);
+    void KeepNumbersInUnit(const SField& unit);
     void CheckAll();
     QString Check(const SField& field) const;
     QString FindFlaw(const SField& field) const;

@@ -163,7 +163,9 @@ QString CY6FFUIServices::CheckRange(
 QString CY6FFUIServices::CheckRealRange(const ITextResource& texts, const QString& text, double minimum, double maximum)
 {
     const auto value = ReadQuantity(text);
-    if (value && *value >= minimum && *value <= maximum)
+    // A converted value may be rounded beyond its limit, as the limit itself is shown.
+    const auto round = [](double limit) { return FormatNumber(limit).toDouble(); };
+    if (value && *value >= std::min(minimum, round(minimum)) && *value <= std::max(maximum, round(maximum)))
         return {};
     if (minimum < -1e30 && maximum > 1e30)
         return TranslateCaption(texts, QStringLiteral("This must be a number"));

@@ -181,6 +181,29 @@ TEST_F(ParameterFields, ConvertNumbersWithTheirUnitWhateverItsCaption)
     EXPECT_EQ(CSharedIcons::Rejected, GetSign(1));
     Choose(3, 1);
     EXPECT_EQ(QStringLiteral("29.0075"), Get(2).text()) << "whatever is wrong with another number";
+    EXPECT_EQ(QStringLiteral("28"), Get(1).text());
+    Choose(3, 0);
+    EXPECT_EQ(QStringLiteral("193.053"), Get(1).text()) << "it has found its unit";
+
+    data.values[10] = u"12.00";
+    data.values[11] = u"10.00";
+    ShowAll();
+    Choose(3, 1);
+    EXPECT_EQ(QStringLiteral("174.045"), Get(1).text()) << "nor may a wrong one of the device become right";
+    EXPECT_EQ(QStringLiteral("145.038"), Get(2).text());
+    EXPECT_EQ(CSharedIcons::Rejected, GetSign(1));
+    EXPECT_EQ(CSharedIcons::Changed, GetSign(2)) << "the highest value stays one";
+}
+
+TEST_F(ParameterFields, NeverShowAnOldValueAsTheOneOfNow)
+{
+    parameters.ShowAsUnknown(12, QStringLiteral("Lost"));
+    parameters.ShowAsUnknown(13, QStringLiteral("Lost"));
+    parameters.Show(14);
+    EXPECT_EQ(CSharedIcons::NotAvailable, GetSign(5));
+    EXPECT_EQ(CSharedIcons::NotAvailable, GetSign(1)) << "its unit is not known";
+    parameters.Show(12);
+    EXPECT_EQ(CSharedIcons::InStep, GetSign(1));
 }
 
 TEST_F(ParameterFields, CompareTwoLimits)
