@@ -17,6 +17,15 @@ bool IsList(const SParameterField& row)
     return row.kind == SParameterField::Choice || row.kind == SParameterField::Position;
 }
 
+QString ReadValue(const SParameterField& row, const IParameterDescription& description)
+{
+    QString value = description.GetValue();
+    // Devices fill texts up with blanks, which would leave no room to type.
+    while (row.kind == SParameterField::Text && value.endsWith(u' '))
+        value.chop(1);
+    return value;
+}
+
 double ReadLimit(const QString& text, double unlimited)
 {
     bool isNumber = false;
@@ -163,10 +172,11 @@ void CParameterFields::Show(std::uint32_t parameter)
     if (field == nullptr || description == nullptr)
         return;
     ReadLimits(*field, *description);
+    const QString value = ReadValue(field->row, *description);
     if (field->refusal.isEmpty())
-        Enter(*field, description->GetValue());
+        Enter(*field, value);
     // A list without this value shows none, and that is then what is known.
-    field->known = IsList(field->row) && field->refusal.isEmpty() ? GetEntered(*field) : description->GetValue();
+    field->known = IsList(field->row) && field->refusal.isEmpty() ? GetEntered(*field) : value;
     field->isShown = true;
     field->unreadReason.clear();
     CheckAll();

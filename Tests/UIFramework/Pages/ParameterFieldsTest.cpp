@@ -63,7 +63,7 @@ constexpr SParameterTable Table { Fields, WriteOrder, Pairs };
 class CFakeDataSet final : public IDirectParameterAccess {
 public:
     std::map<std::int32_t, _bstr_t> values
-        = { { 10, u"1.00" }, { 11, u"2.00" }, { 12, u"2" }, { 13, u"Maker" }, { 14, u"0" }, { 15, u"50" } };
+        = { { 10, u"1.00" }, { 11, u"2.00" }, { 12, u"2" }, { 13, u"Maker   " }, { 14, u"0" }, { 15, u"50" } };
 
     IParameterDescription* GetParameter(std::int32_t, std::int32_t parameter) override
     {
