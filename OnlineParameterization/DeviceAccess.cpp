@@ -42,7 +42,8 @@ QString CDeviceAccess::Write(std::uint32_t parameterId, const QString& value) co
 {
     if (!IsEditAllowed())
         return m_controller.GetTextResource().GetText(QStringLiteral("ONLINE_EDIT_NOT_ALLOWED"));
-    QString refusal = Enter(parameterId, value);
+    // What is shown has fewer digits than the device: only another value may replace it.
+    QString refusal = value == GetValue(parameterId) ? QString() : Enter(parameterId, value);
     if (refusal.isEmpty())
         RequestWrite(parameterId);
     return refusal;

@@ -30,9 +30,11 @@ bool CDeviceCommand::Send(std::uint32_t command, double argument)
 
 void CDeviceCommand::AskFailureMode()
 {
-    m_wantsFailureMode = IsFree();
-    if (m_wantsFailureMode)
-        RequestAnswer();
+    if (!IsFree())
+        return;
+    // The end of what runs is for the page that has begun it.
+    m_wantsFailureMode = !m_answer || m_answer->status != EStatus::InProgress;
+    RequestAnswer();
 }
 
 // What runs in the device may have been begun by an earlier user interface.
@@ -40,8 +42,7 @@ void CDeviceCommand::AskFailureModeNow()
 {
     if (!std::exchange(m_wantsFailureMode, false) || !IsFree())
         return;
-    const bool isRunning = EStatus(ToNumber(m_device.GetValue(Status))) == EStatus::InProgress;
-    if (!isRunning || ToNumber(m_device.GetValue(Request)) == AskFailureModeCommand)
+    if (EStatus(ToNumber(m_device.GetValue(Status))) != EStatus::InProgress)
         Push({ AskFailureModeCommand });
 }
 

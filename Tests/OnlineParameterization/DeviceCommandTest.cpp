@@ -80,7 +80,7 @@ TEST_F(DeviceCommandThreads, KeepsQuestionsOutOfACalibration)
         EXPECT_EQ(CalibratePressure, state.m_lastCommand);
     }
     command->AskFailureMode();
-    EXPECT_EQ(CDeviceCommand::AskFailureModeCommand, state.m_lastCommand);
+    EXPECT_EQ(EStatus::Finished, WaitForAnswer(CDeviceCommand::AskFailureModeCommand));
 }
 
 // The device still remembers the same command from before, which it has carried out.
@@ -95,6 +95,43 @@ TEST_F(DeviceCommandThreads, TakesNoOldAnswerForALostCommand)
     command->RequestAnswer();
     EXPECT_TRUE(Finish());
     EXPECT_FALSE(command->GetAnswer(EnterFailureMode));
+}
+
+TEST_F(DeviceCommandThreads, AsksNothingWhileACalibrationOfAnEarlierUserInterfaceRuns)
+{
+    constexpr auto duration = std::chrono::milliseconds(500);
+    positioner.Run([&](CPositionerChannel& channel) { channel.device.duration = duration; });
+    const auto begin = std::chrono::steady_clock::now();
+    ASSERT_TRUE(command->Send(CalibratePressure, 5));
+    ASSERT_TRUE(ServeUntil([&] { return command->GetAnswer(CalibratePressure).has_value(); }));
+    state = {};
+    command.emplace(*device, state, controller.clock);
+    EXPECT_TRUE(ServeUntil([&] {
+        command->AskFailureMode();
+        return command->GetAnswer(CDeviceCommand::AskFailureModeCommand).has_value();
+    }));
+    EXPECT_LE(duration, std::chrono::steady_clock::now() - begin);
+}
+
+TEST_F(DeviceCommandThreads, HearsOfACommandWhoseAnswerComesLate)
+{
+    constexpr std::uint32_t RunRamp = 24;
+    SetFault("ReadRequest", EBusFault::DeviceError);
+    ASSERT_TRUE(command->Send(RunRamp));
+    ASSERT_TRUE(ServeUntil([&] {
+        Bytes record;
+        const auto address = CDeviceMemory::Locate(EDeviceBlock::Positioner, 164);
+        positioner.Run(
+            [&](CPositionerChannel& channel) { channel.device.Read(address.first, address.second, record); });
+        return record.at(0) == RunRamp;
+    }));
+    controller.clock.Advance(std::chrono::seconds(31));
+    EXPECT_FALSE(command->IsLost()) << "the valve moves";
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(ServeUntil([&] {
+        command->RequestAnswer();
+        return command->GetAnswer(RunRamp).has_value();
+    }));
 }
 
 }

@@ -25,11 +25,7 @@ protected:
         positioner.Run([](CPositionerChannel& channel) { channel.device.duration = std::chrono::milliseconds(20); });
         ASSERT_TRUE(Read(ParameterId::Trans1Deadband) && Finish()) << "the device must have been read";
         ASSERT_TRUE(command->Send(RunSteps));
-        ASSERT_TRUE(Waits([&] {
-            command->RequestAnswer();
-            const auto answer = command->GetAnswer(RunSteps);
-            return answer && answer->status == CDeviceCommand::EStatus::Finished;
-        }));
+        ASSERT_TRUE(Waits([&] { return command->GetAnswer(RunSteps).has_value(); }));
     }
     void TearDown() override
     {
@@ -86,43 +82,6 @@ TEST_F(FrameUploadThreads, LeavesOutWhatIsNotTheFrameItAskedFor)
     ASSERT_TRUE(upload->Start(SendResults, 1, true));
     ASSERT_TRUE(Waits([&] { return hasEnded; }));
     EXPECT_EQ((Frames { { 0, 0 } }), frames);
-}
-
-TEST_F(FrameUploadThreads, AsksNothingWhileATestOfAnEarlierUserInterfaceRuns)
-{
-    constexpr auto duration = std::chrono::milliseconds(500);
-    positioner.Run([&](CPositionerChannel& channel) { channel.device.duration = duration; });
-    const auto begin = std::chrono::steady_clock::now();
-    ASSERT_TRUE(command->Send(RunSteps));
-    ASSERT_TRUE(Waits([&] { return command->GetAnswer(RunSteps).has_value(); }));
-    state = {};
-    command.emplace(*device, state, controller.clock);
-    EXPECT_TRUE(Waits([&] {
-        command->AskFailureMode();
-        return command->GetAnswer(CDeviceCommand::AskFailureModeCommand).has_value();
-    }));
-    EXPECT_LE(duration, std::chrono::steady_clock::now() - begin);
-}
-
-TEST_F(FrameUploadThreads, HearsOfACommandWhoseAnswerComesLate)
-{
-    constexpr std::uint32_t RunRamp = 24;
-    SetFault("ReadRequest", EBusFault::DeviceError);
-    ASSERT_TRUE(command->Send(RunRamp));
-    ASSERT_TRUE(Waits([&] {
-        Bytes record;
-        const auto address = CDeviceMemory::Locate(EDeviceBlock::Positioner, 164);
-        positioner.Run(
-            [&](CPositionerChannel& channel) { channel.device.Read(address.first, address.second, record); });
-        return record.at(0) == RunRamp;
-    }));
-    controller.clock.Advance(std::chrono::seconds(31));
-    EXPECT_FALSE(command->IsLost()) << "the valve moves";
-    SetFault({}, EBusFault::None);
-    EXPECT_TRUE(Waits([&] {
-        command->RequestAnswer();
-        return command->GetAnswer(RunRamp).has_value();
-    }));
 }
 
 }

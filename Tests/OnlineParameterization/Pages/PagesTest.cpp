@@ -105,6 +105,10 @@ TEST_F(PagesThreads, HaveNoFlawsInAnyLanguage)
 
 TEST_F(PagesThreads, ChangeWhatTheDeviceHolds)
 {
+    const auto deadVolume = CDeviceMemory::Locate(EDeviceBlock::Positioner, 169);
+    const Bytes exact { 0x3E, 0, 0, 0 }; // 0.125, of which the page shows two digits
+    positioner.Run(
+        [&](CPositionerChannel& channel) { channel.device.Set(deadVolume.first, deadVolume.second, exact, true); });
     auto& view = Open(1506);
     const QWidget& page = view.GetPage();
     ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
@@ -122,6 +126,10 @@ TEST_F(PagesThreads, ChangeWhatTheDeviceHolds)
     EXPECT_FALSE(model.isEnabled());
     ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
     EXPECT_EQ(QStringLiteral("A-2040"), model.text());
+    Bytes record;
+    positioner.Run(
+        [&](CPositionerChannel& channel) { channel.device.Read(deadVolume.first, deadVolume.second, record); });
+    EXPECT_EQ(exact, record) << "what the user has left alone stays";
 
     // Another look at the device, and not at what was entered.
     Open(1500);
