@@ -1,5 +1,6 @@
 #include "DTMSpecific/Methods/Calibration.h"
 
+#include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTMSpecific/Methods/BlockMode.h"
 #include "DTMSpecific/Methods/DeviceMethod.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
@@ -11,7 +12,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-enum ECalibrationCommand : std::int32_t { FindEndPositions = 2, Tune = 3, SearchLeakage = 4 };
+enum ECalibrationCommand : std::int32_t { FindEndPositions = 2, Tune = 3, SearchLeakage = 4, Stop = 255 };
 
 enum ECalibrationStatus : std::uint8_t {
     TravelDone = 0,
@@ -54,6 +55,17 @@ std::uint8_t AwaitEndOf(CDeviceMethod& method, std::uint8_t phase, const SDeadli
     }
 }
 
+// When the phases end early, nobody watches the valve any more: it must not go on moving.
+template <class Phases> std::uint8_t Follow(CDeviceMethod& method, const Phases& phases)
+{
+    try {
+        return phases();
+    } catch (...) {
+        IgnoreFailureOf([&] { Order(method, Stop); }); // a failed transfer is in the log
+        throw;
+    }
+}
+
 void TakeOutOfService(CDeviceMethod& method, std::int32_t textNumber)
 {
     if (method.Read(ReadFunc1Mode, Func1ActualMode) != BlockMode::Automatic)
@@ -69,14 +81,37 @@ void PutIntoService(CDeviceMethod& method, std::int32_t textNumber)
 }
 
 // The texts of the errors follow one another from the given number on.
-std::uint8_t AwaitTravel(CDeviceMethod& method, std::int32_t firstErrorNumber, const SDeadline& deadline)
+std::uint8_t MeasureTravel(
+    CDeviceMethod& method, std::int32_t textNumber, std::int32_t firstErrorNumber, const SDeadline& deadline)
 {
-    const std::uint8_t status = AwaitEndOf(method, TravelRuns, deadline);
+    method.Pause(0); // the user may have thought better of it since the last page
+    const std::uint8_t status = Follow(method, [&] {
+        Order(method, FindEndPositions);
+        method.Delay(ReadingTime, textNumber);
+        return AwaitEndOf(method, TravelRuns, deadline);
+    });
     if (status >= FirstTravelError && status <= LastTravelError) {
         method.Delay(ReadingTime, firstErrorNumber + status - FirstTravelError);
         CDeviceMethod::ThrowAbort();
     }
     return status;
+}
+
+// Ends when the device is tuned.
+std::uint8_t SearchLeakageAndTune(CDeviceMethod& method, std::uint8_t travelStatus, const SDeadline& deadline)
+{
+    if (travelStatus == TravelDone) {
+        Order(method, SearchLeakage);
+        method.Delay(ReadingTime, 16);
+    }
+    const std::uint8_t leakage = AwaitEndOf(method, SearchesLeakage, deadline);
+    if (leakage == IsTight || leakage == Leaks) {
+        Order(method, Tune);
+        method.Delay(ReadingTime, leakage == IsTight ? 21 : 22);
+    }
+    AwaitEndOf(method, TunesPulses, deadline);
+    method.Delay(ReadingTime, 23);
+    return AwaitEndOf(method, TunesSteps, deadline);
 }
 
 void EnterActuator(CDeviceMethod& method, std::int32_t functionNumber, std::int32_t directionNumber)
@@ -113,21 +148,9 @@ void CalibrateValve(CDeviceMethod& method, std::chrono::milliseconds limit)
     TakeOutOfService(method, 3);
     EnterValve(method);
 
-    Order(method, FindEndPositions);
     const SDeadline deadline { Clock::now() + limit, 25 };
-    method.Delay(ReadingTime, 15);
-    if (AwaitTravel(method, 17, deadline) == TravelDone) {
-        Order(method, SearchLeakage);
-        method.Delay(ReadingTime, 16);
-    }
-    const std::uint8_t leakage = AwaitEndOf(method, SearchesLeakage, deadline);
-    if (leakage == IsTight || leakage == Leaks) {
-        Order(method, Tune);
-        method.Delay(ReadingTime, leakage == IsTight ? 21 : 22);
-    }
-    AwaitEndOf(method, TunesPulses, deadline);
-    method.Delay(ReadingTime, 23);
-    AwaitEndOf(method, TunesSteps, deadline);
+    const std::uint8_t travelStatus = MeasureTravel(method, 15, 17, deadline);
+    Follow(method, [&] { return SearchLeakageAndTune(method, travelStatus, deadline); });
     PutIntoService(method, 24);
 }
 
@@ -136,9 +159,6 @@ void CalibrateTravel(CDeviceMethod& method, std::chrono::milliseconds limit)
     if (method.Select(1, 2) != 0)
         return;
     TakeOutOfService(method, 3);
-    Order(method, FindEndPositions);
-    const SDeadline deadline { Clock::now() + limit, 10 };
-    method.Delay(ReadingTime, 4);
-    AwaitTravel(method, 5, deadline);
+    MeasureTravel(method, 4, 5, { Clock::now() + limit, 10 });
     PutIntoService(method, 9);
 }

@@ -22,8 +22,8 @@ public:
     virtual IMethod* GetCaller() const = 0;
     // The method that this one runs at present, or null.
     virtual IMethod* GetActiveAbortMethod() const = 0;
-    // The user's answer to the page that is shown.
-    virtual void SetResponse(const _bstr_t& response) = 0;
+    // The user's answer to the page that is shown. False when none waits for it.
+    virtual bool SetResponse(const _bstr_t& response) = 0;
     virtual std::int32_t GetMethodId() const = 0;
     // Language keys.
     virtual _bstr_t GetName() const = 0;

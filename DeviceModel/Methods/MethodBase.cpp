@@ -60,12 +60,11 @@ IMethod* CMethodBase::GetActiveAbortMethod() const
     return m_activeMethod;
 }
 
-void CMethodBase::SetResponse(const _bstr_t& response)
+bool CMethodBase::SetResponse(const _bstr_t& response)
 {
     if (IMethod* activeMethod = GetActiveAbortMethod())
-        activeMethod->SetResponse(response);
-    else if (m_library != nullptr)
-        m_library->SetResponse(response);
+        return activeMethod->SetResponse(response);
+    return m_library != nullptr && m_library->SetResponse(response);
 }
 
 void CMethodBase::SetLabel(const _bstr_t& key)

@@ -29,7 +29,7 @@ public:
     void ClearAbort() override;
     IMethod* GetCaller() const override { return m_caller; }
     IMethod* GetActiveAbortMethod() const override;
-    void SetResponse(const _bstr_t& response) override;
+    bool SetResponse(const _bstr_t& response) override;
     std::int32_t GetMethodId() const override { return m_methodId; }
     _bstr_t GetName() const override { return m_name; }
     _bstr_t GetLabel() const override { return m_label; }

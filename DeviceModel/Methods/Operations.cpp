@@ -3,6 +3,7 @@
 #include "DTM/Foundation/AtScopeEnd.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Common/CommonServices.h"
+#include "DeviceModel/Methods/BuiltIns/MethodPage.h"
 #include "DeviceModel/Methods/Method.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"
 #include "DeviceModel/Methods/MethodStore.h"
@@ -87,7 +88,9 @@ bool COperations::SetMethodResponse(const _bstr_t& response)
             EDeviceModelLogLevel::Error, u"There was a response for a method which is not running", {});
         return false;
     }
-    method->SetResponse(response);
+    // The latest page stays to be seen while the method waits for the device, and so does its button.
+    if (!method->SetResponse(response) && CMethodPage::IsCancel(response))
+        CancelMethod();
     return true;
 }
 

@@ -30,7 +30,7 @@ constexpr SDeviceRecord Records[] = {
     { Positioner, 22, ReadWrite, "f0.5" }, // deadband
     { Positioner, 23, ReadWrite, "s16 2026-01-01" }, // device calib date
     { Positioner, 24, ReadWrite, "s16 2026-01-01" }, // device config date
-    { Positioner, 32, ReadWrite, "f90" }, // rated travel
+    { Positioner, 32, ReadWrite, "f50" }, // rated travel
     { Positioner, 33, ReadWrite, "b0" }, // self calibration cmd
     { Positioner, 34, Read, "b0" }, // self calibration status
     { Positioner, 35, ReadWrite, "f5" }, // servo gain 1
@@ -47,13 +47,13 @@ constexpr SDeviceRecord Records[] = {
     { Positioner, 51, ReadWrite, "s16 2026-01-01" }, // valve maintenance date
     { Positioner, 57, Read, "f50 b128" }, // positioning value
     { Positioner, 58, Read, "f50 b128" }, // feedback value
-    { Positioner, 59, ReadWrite, "s16" }, // valve man
-    { Positioner, 60, ReadWrite, "s16" }, // actuator man
-    { Positioner, 61, ReadWrite, "b1" }, // valve type
+    { Positioner, 59, ReadWrite, "s16 Sample Valves" }, // valve man
+    { Positioner, 60, ReadWrite, "s16 Sample Actuators" }, // actuator man
+    { Positioner, 61, ReadWrite, "b0" }, // valve type
     { Positioner, 62, ReadWrite, "b0" }, // actuator type
-    { Positioner, 63, ReadWrite, "b0" }, // actuator action
-    { Positioner, 64, ReadWrite, "s16" }, // valve ser num
-    { Positioner, 65, ReadWrite, "s16" }, // actuator ser num
+    { Positioner, 63, ReadWrite, "b2" }, // actuator action
+    { Positioner, 64, ReadWrite, "s16 V-100234" }, // valve ser num
+    { Positioner, 65, ReadWrite, "s16 M400-50" }, // actuator ser num
     { Positioner, 66, ReadWrite, "s16" }, // additional gear ser number
     { Positioner, 67, ReadWrite, "s16" }, // additional gear man
     { Positioner, 68, ReadWrite, "s16" }, // additional gear id
@@ -129,20 +129,20 @@ constexpr SDeviceRecord Records[] = {
     { Positioner, 164, ReadWrite, "z9" }, // calibration command
     { Positioner, 165, ReadWrite, "b0 b1 z14" }, // positioner
     { Positioner, 166, ReadWrite, "w50" }, // stroke length value
-    { Positioner, 167, ReadWrite, "b0" }, // stroke length unit index
-    { Positioner, 168, ReadWrite, "z5" }, // actuator
-    { Positioner, 169, ReadWrite, "f0" }, // act dead volume value
+    { Positioner, 167, ReadWrite, "b1" }, // stroke length unit index
+    { Positioner, 168, ReadWrite, "b4 b3 b1 b17 b0" }, // actuator
+    { Positioner, 169, ReadWrite, "f1.8" }, // act dead volume value
     { Positioner, 170, ReadWrite, "b0" }, // act dead volume units index
-    { Positioner, 171, ReadWrite, "f0" }, // act active area value
+    { Positioner, 171, ReadWrite, "f400" }, // act active area value
     { Positioner, 172, ReadWrite, "b0" }, // act active area units index
-    { Positioner, 173, ReadWrite, "f0" }, // act spring range lower
-    { Positioner, 174, ReadWrite, "f0" }, // act spring range upper
-    { Positioner, 175, ReadWrite, "b0" }, // act spring range units index
-    { Positioner, 176, ReadWrite, "z16" }, // valve
-    { Positioner, 177, ReadWrite, "f0" }, // valve stem diameter value
-    { Positioner, 178, ReadWrite, "b0" }, // valve stem diameter units index
-    { Positioner, 179, ReadWrite, "s32" }, // valve tag
-    { Positioner, 180, ReadWrite, "d0" }, // serial number
+    { Positioner, 173, ReadWrite, "f1" }, // act spring range lower
+    { Positioner, 174, ReadWrite, "f3" }, // act spring range upper
+    { Positioner, 175, ReadWrite, "b2" }, // act spring range units index
+    { Positioner, 176, ReadWrite, "b5 b6 b1 b1 b2 b4 b10 b1 b3 b3 b2 b1 b4 b0 b0 b0" }, // valve
+    { Positioner, 177, ReadWrite, "f12" }, // valve stem diameter value
+    { Positioner, 178, ReadWrite, "b1" }, // valve stem diameter units index
+    { Positioner, 179, ReadWrite, "s32 FV-101" }, // valve tag
+    { Positioner, 180, ReadWrite, "d100234" }, // serial number
     { Positioner, 181, ReadWrite, "f24.5 b0" }, // temperature rec
     { Positioner, 182, ReadWrite, "f600 f300 f0 b1" }, // positioner pressure
     { Positioner, 183, ReadWrite, "f0 b0" }, // deviation

@@ -223,16 +223,21 @@ TEST_F(DeviceMethodsThreads, LeaveADeviceThatNeverFinishes)
     Change([](CPositioner& valve) { valve.isStuck = true; });
     for (const MethodId::EMethodId methodId : { MethodId::Calibration, MethodId::TravelCalibration }) {
         TakeWrites();
-        const auto cancel = Platform::Thread::Start([this] {
-            // Between two looks at the device there is no page to cancel.
+        const auto cancel = Platform::Thread::Start([&] {
+            // Between two looks at the device no page waits, but the latest one can still be seen.
             Platform::Event never(Platform::EReset::Manual);
             while (CountReads("ReadRequest 2/50") < 2)
                 Platform::WaitForOne(never, 5);
-            operations.CancelMethod();
+            if (methodId == MethodId::Calibration)
+                operations.CancelMethod();
+            else
+                operations.SetMethodResponse(AnswerPage(user.pages.back(), u"cancel"));
         });
         EXPECT_FALSE(Run(methodId));
         EXPECT_TRUE(WaitForSingleObjectWithMessageLoop(*cancel, LongWait));
         EXPECT_FALSE(operations.IsMethodRunning());
+        constexpr std::uint8_t NotCalibrated = 48;
+        EXPECT_EQ(Bytes { NotCalibrated }, GetRecord(EDeviceBlock::Positioner, 34)) << "the valve goes on moving";
     }
 
     constexpr std::int32_t Impatient = 1;

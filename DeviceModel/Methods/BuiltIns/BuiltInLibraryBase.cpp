@@ -48,13 +48,14 @@ CBuiltInLibraryBase::CBuiltInLibraryBase(const _bstr_t& title, CMethodEnvironmen
 {
 }
 
-void CBuiltInLibraryBase::SetResponse(const _bstr_t& response)
+bool CBuiltInLibraryBase::SetResponse(const _bstr_t& response)
 {
     const CAutoLock lock(m_lock);
     if (m_page == nullptr)
-        return;
+        return false;
     m_page->SetAnswer(response);
     m_response.Set();
+    return true;
 }
 
 _bstr_t CBuiltInLibraryBase::Expand(const _bstr_t& message, const ParameterIds& parameterIds) const

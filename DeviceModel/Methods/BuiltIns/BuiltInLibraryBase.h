@@ -41,8 +41,8 @@ public:
     // Cancels the page that waits, else the next one.
     void Abort() { m_abort.Set(); }
     void ClearAbort() { m_abort.Reset(); }
-    // Dropped when no page is shown. Throws when the text does not parse; the page then goes on waiting.
-    void SetResponse(const _bstr_t& response);
+    // False when no page waits for it. Throws when the text does not parse; the page then goes on waiting.
+    bool SetResponse(const _bstr_t& response);
 
     // The texts may name values, see ExpandMessage.
     void Acknowledge(const _bstr_t& message, const ParameterIds& parameterIds = {});

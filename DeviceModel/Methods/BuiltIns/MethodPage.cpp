@@ -22,6 +22,8 @@ IXMLDOMDocument2Ptr Parse(const _bstr_t& xml)
     return GetXMLLoader().LoadFromString(xml, false, GetNullNamespaceManager());
 }
 
+_bstr_t GetButton(const IXMLDOMDocument2Ptr& answer) { return CXMLUtilities::GetNodeValue(answer, u"//@clicked"); }
+
 std::int32_t CountLines(const _bstr_t& text)
 {
     return 1 + static_cast<std::int32_t>(std::ranges::count(text.View(), u'\n'));
@@ -108,15 +110,12 @@ void CMethodPage::AddDefaultAnswer(std::initializer_list<SAttributeValue> attrib
 
 void CMethodPage::SetAnswer(const _bstr_t& xml) { m_answer = Parse(xml); }
 
-bool CMethodPage::IsCanceled() const
-{
-    return m_answer != nullptr && CXMLUtilities::GetNodeValue(m_answer, u"//@clicked") == u"cancel";
-}
+bool CMethodPage::IsCanceled() const { return m_answer != nullptr && GetButton(m_answer) == u"cancel"; }
+bool CMethodPage::IsCancel(const _bstr_t& answer) { return GetButton(Load(answer)) == u"cancel"; }
 
 bool CMethodPage::IsConfirmed() const
 {
-    return m_answer != nullptr && !IsCanceled()
-        && std::ranges::find(m_buttons, CXMLUtilities::GetNodeValue(m_answer, u"//@clicked")) != m_buttons.end();
+    return m_answer != nullptr && !IsCanceled() && std::ranges::find(m_buttons, GetButton(m_answer)) != m_buttons.end();
 }
 
 _bstr_t CMethodPage::GetAnswerValue() const

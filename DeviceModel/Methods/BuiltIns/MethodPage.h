@@ -28,6 +28,7 @@ public:
     // Throws when the text does not parse; the former answer stays.
     void SetAnswer(const _bstr_t& xml);
     bool IsCanceled() const;
+    static bool IsCancel(const _bstr_t& answer);
     // Only a button that the page has offered is a consent.
     bool IsConfirmed() const;
     // What the user entered or chose; thrown when there is nothing.
