@@ -111,7 +111,7 @@ void CMethodPage::AddDefaultAnswer(std::initializer_list<SAttributeValue> attrib
 void CMethodPage::SetAnswer(const _bstr_t& xml) { m_answer = Parse(xml); }
 
 bool CMethodPage::IsCanceled() const { return m_answer != nullptr && GetButton(m_answer) == u"cancel"; }
-bool CMethodPage::IsCancel(const _bstr_t& answer) { return GetButton(Load(answer)) == u"cancel"; }
+bool CMethodPage::IsCancel(const _bstr_t& answer) { return GetButton(Parse(answer)) == u"cancel"; }
 
 bool CMethodPage::IsConfirmed() const
 {
