@@ -5,6 +5,7 @@
 #include "DTM/Documents/BrandingManager.h"
 #include "DTM/Framework/Object/DTMBase.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
+#include "DeviceModel/Profibus/ProfibusPAIdentificationService.h"
 #include "DeviceModel/UIDescription/UIServiceBase.h"
 
 SCoreDevice::SCoreDevice(const SEnvironment& environment, const _bstr_t& deviceType)
@@ -18,6 +19,7 @@ SCoreDevice::SCoreDevice(const SEnvironment& environment, const _bstr_t& deviceT
           deviceType, environment.cyclicReadingInterval, {} })
 {
     model.InitializeModel(OfflineControl, OnlineControl);
+    model.GetProfibusIdentificationService()->SetWrongDeviceHandler([this] { identity.OnWrongDevice(); });
     // Controls of other makers that follow the device.
     IVirtualMemory& online = model.GetParameters().GetVirtualMemory(OnlineStoreId);
     for (const OLECHAR* control :

@@ -6,6 +6,7 @@
 #include "DTM/Interfaces/DtmInterfaces.h"
 #include "DeviceModel/Commands/CommandStore.h"
 #include "DeviceModel/Profibus/ProfibusCommandBlock.h"
+#include "DeviceModel/Profibus/ProfibusPAIdentificationService.h"
 #include "Platform/Text/Format.h"
 
 constexpr std::int32_t HighestIndex = 254; // of a slot
@@ -91,9 +92,11 @@ CCommunicationService::ETransfer CProfibusCommunicationService::UseDevice(
     const CAutoProfibusAccessRelease ownership(*m_device);
     if (!ownership.IsOwner())
         return ETransfer::NothingMoved;
+    // Whoever fails to ask the device has reported it. Should the connection be lost after that, the command fails.
+    const bool isRightDevice = m_identification != nullptr && m_identification->EnsureRightDevice();
     SProfibusAddress address;
     try {
-        if (!m_device->IsConnected())
+        if (!isRightDevice && !m_device->IsConnected())
             m_device->QuickConnect();
         SetIsCommunicating(true);
         address = ResolveAddress(command);

@@ -4,6 +4,7 @@
 #include "DeviceModel/Services/CommunicationService.h"
 
 class CProfibusCommandBlock;
+class CProfibusPAIdentificationService;
 class IDTMStatus;
 
 // Carries out the commands of a PROFIBUS PA device with DPV1 requests. Each command owns the device from the connection
@@ -16,6 +17,8 @@ public:
 
     void AddDeviceCommunication(CProfibusPAUtilities* deviceCommunication) override;
     CProfibusPAUtilities* GetDeviceCommunication() const { return m_device; }
+    // Not owned. Without one, every device is used.
+    void SetIdentification(CProfibusPAIdentificationService* identification) { m_identification = identification; }
     CProfibusBlockStore& GetBlockStore() { return m_blocks; }
 
 private:
@@ -23,11 +26,13 @@ private:
     ETransfer TransferWriteCommand(const CCommandIdentifier& identifier, const _bstr_t& data) override;
     // Null, with a log entry, when there is none or one of the other direction.
     const CProfibusCommandBlock* FindCommand(const CCommandIdentifier& identifier, bool isWrite);
-    // Owns the device and connects, then gives the command's address to the body, whose answer is passed on.
+    // Owns the device, connects and makes sure of it, then gives the command's address to the body, whose answer is
+    // passed on.
     template <class Body> ETransfer UseDevice(const CProfibusCommandBlock& command, const Body& body);
     SProfibusAddress ResolveAddress(const CProfibusCommandBlock& command);
 
     IDTMStatus& m_status;
     CProfibusPAUtilities* m_device = nullptr;
+    CProfibusPAIdentificationService* m_identification = nullptr;
     CProfibusBlockStore m_blocks;
 };

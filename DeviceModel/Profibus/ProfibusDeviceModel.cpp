@@ -49,6 +49,7 @@ void CProfibusDeviceModel::Callback_CreateIdentificationService()
 {
     m_identificationService
         = std::make_unique<CProfibusPAIdentificationService>(GetProfibusCommunication(), m_parameters);
+    GetProfibusCommunication().SetIdentification(GetProfibusIdentificationService());
     m_commonServices->GetLogger().LogInfo(u"Identification Service is up and running!", {});
 }
 

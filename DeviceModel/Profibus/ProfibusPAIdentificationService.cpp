@@ -1,6 +1,8 @@
 #include "DeviceModel/Profibus/ProfibusPAIdentificationService.h"
 
 #include "DTM/Communication/Profibus/ProfibusPAUtilities.h"
+#include "DTM/Foundation/AtScopeEnd.h"
+#include "DTM/Foundation/AutoFlag.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
@@ -39,6 +41,28 @@ bool CProfibusPAIdentificationService::ReadIdentificationData()
     return isIdentified;
 }
 
+bool CProfibusPAIdentificationService::EnsureRightDevice()
+{
+    if (m_isAsking || !IsConfigured())
+        return false;
+    if (IsIdentified())
+        return true;
+    if (!ReadAndCompare()) {
+        if (m_onWrongDevice)
+            m_onWrongDevice();
+        throw CBaseException(HERE, ErrorCode::RequestDenied, {});
+    }
+    if (!IsIdentified())
+        throw CBaseException(HERE, ErrorCode::NoConnection, {});
+    return true;
+}
+
+bool CProfibusPAIdentificationService::IsIdentified() const
+{
+    const CProfibusPAUtilities* device = m_communication.GetDeviceCommunication();
+    return device != nullptr && device->IsConnected() && device->GetConnectionNumber() == m_identifiedConnection;
+}
+
 bool CProfibusPAIdentificationService::EnsureConnect()
 {
     CProfibusPAUtilities* device = m_communication.GetDeviceCommunication();
@@ -54,11 +78,28 @@ bool CProfibusPAIdentificationService::EnsureConnect()
 
 bool CProfibusPAIdentificationService::ReadAndCompare()
 {
+    const CAutoFlag asking(m_isAsking);
+    m_identifiedConnection = 0;
+    // A transfer has selected the offline store, whose values are not the device's.
+    const CAtScopeEnd restore(
+        [this, selected = m_parameters.GetSelectedVirtualMemoryId()] { m_parameters.SelectVirtualMemory(selected); });
+    m_parameters.SelectVirtualMemory(OnlineStoreId);
+    std::uint32_t connection = 0; // that the first answer came over
     for (const std::uint32_t parameterId : { m_deviceIdParameter, m_manufacturerIdParameter, m_thirdParameter }) {
-        if (parameterId != 0)
-            Read(parameterId);
+        if (parameterId == 0)
+            continue;
+        Read(parameterId);
+        if (connection == 0)
+            connection = m_communication.GetDeviceCommunication()->GetConnectionNumber();
     }
-    // The store that the values have just arrived in.
+    if (!Compare())
+        return false;
+    m_identifiedConnection = connection;
+    return true;
+}
+
+bool CProfibusPAIdentificationService::Compare() const
+{
     const auto find = [this](std::uint32_t parameterId) -> const CPrimitiveParameter* {
         return parameterId != 0 ? &m_parameters.GetPrimitiveParameter(parameterId) : nullptr;
     };

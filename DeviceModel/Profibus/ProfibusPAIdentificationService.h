@@ -4,6 +4,8 @@
 #include "Platform/Text/Bstr.h"
 
 #include <cstdint>
+#include <functional>
+#include <utility>
 
 class CProfibusCommunicationService;
 class IParameters;
@@ -13,7 +15,7 @@ class IParameters;
 class CProfibusPAIdentificationService final : public IIdentificationService {
 public:
     // None is owned.
-    CProfibusPAIdentificationService(CProfibusCommunicationService& communication, const IParameters& parameters)
+    CProfibusPAIdentificationService(CProfibusCommunicationService& communication, IParameters& parameters)
         : m_communication(communication)
         , m_parameters(parameters)
     {
@@ -27,16 +29,32 @@ public:
     // Without any parameter set, every device that answers is the right one.
     bool ReadIdentificationData() override;
 
+    // Before a command uses the device: asks it once for each connection, as another one may be there the next time.
+    // True when it is connected and the right one; false when the caller may connect, as there is nothing to compare or
+    // the command is part of the question. Throws when the device does not answer or is another one.
+    bool EnsureRightDevice();
+    // Called when another device turns up there.
+    void SetWrongDeviceHandler(std::function<void()> handler) { m_onWrongDevice = std::move(handler); }
+
 private:
+    bool IsConfigured() const
+    {
+        return m_deviceIdParameter != 0 || m_manufacturerIdParameter != 0 || m_thirdParameter != 0;
+    }
+    bool IsIdentified() const;
     bool EnsureConnect();
     bool ReadAndCompare();
+    bool Compare() const;
     void Read(std::uint32_t parameterId);
 
     CProfibusCommunicationService& m_communication;
-    const IParameters& m_parameters;
+    IParameters& m_parameters;
     std::uint32_t m_deviceIdParameter = 0; // 0 is none, as for the others
     std::uint32_t m_manufacturerIdParameter = 0;
     std::uint32_t m_thirdParameter = 0;
     _bstr_t m_deviceId;
     std::uint16_t m_manufacturerId = 0;
+    std::function<void()> m_onWrongDevice;
+    std::uint32_t m_identifiedConnection = 0; // the latest one with the right device; 0 is none
+    bool m_isAsking = false;
 };

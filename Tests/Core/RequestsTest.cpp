@@ -48,6 +48,60 @@ TEST_F(RequestsThreads, UsesNoDeviceThatIsNotItsOwn)
     EXPECT_TRUE(Hears("100 " + std::to_string(Trans1Deadband)));
 }
 
+// While the connection is lost, the device may be exchanged.
+TEST_F(RequestsThreads, MakeSureOfTheDeviceOnEachConnection)
+{
+    const char* const busFailure = "The communication with the device has failed";
+    const char* const notRead = "could not be read from the device";
+    const char* const notWritten = "could not be written to the device";
+    const struct {
+        const char* name;
+        const char* device;
+        const char* unanswered;
+        std::vector<const char*> messages;
+        std::vector<const char*> checks; // that the online control sees
+    } cases[] = {
+        { "same device", "Y6 PA", nullptr, {}, {} },
+        { "dead bus", "Y6 PA", "ConnectRequest", { busFailure, notRead, notWritten }, {} },
+        { "silent device", "Y6 PA", "ReadRequest", { busFailure, notRead, notWritten }, {} },
+        { "same device again", "Y6 PA", nullptr, {}, {} },
+        { "another device", "Another", nullptr, { "is of another type", notWritten }, { "150 ", "151 2" } },
+        { "still the other one", "Another", nullptr, { notWritten }, {} },
+    };
+    EXPECT_TRUE(Read(Trans1Deadband));
+    ASSERT_TRUE(Finish());
+    for (const auto& [name, device, unanswered, messages, checks] : cases) {
+        SCOPED_TRACE(name);
+        frame->TakeCalls();
+        bool wasConnected = false;
+        positioner.Run([&](CPositionerChannel& channel) {
+            channel.device = CDeviceMemory(device);
+            wasConnected = !channel.reference.empty();
+            if (wasConnected)
+                channel.AbortConnection();
+        });
+        ASSERT_TRUE(!wasConnected || Hears("OnOnlineStateChanged FV 7|0"));
+        frame->TakeCalls();
+        control->updates.clear();
+        TakeRequests();
+        SetFault(unanswered != nullptr ? unanswered : "",
+            unanswered != nullptr ? EBusFault::CommunicationError : EBusFault::None);
+
+        EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
+        EXPECT_TRUE(Write(Trans1Deadband));
+        EXPECT_TRUE(Finish());
+        EXPECT_EQ(messages.empty(), std::ranges::count(TakeRequests(), "WriteRequest 2/38") == 1);
+        std::erase_if(frame->calls, [](const std::string& call) {
+            return !call.starts_with("OnErrorMessage") && !call.starts_with("UserDialog");
+        });
+        ASSERT_EQ(messages.size(), frame->calls.size()) << testing::PrintToString(frame->calls);
+        for (std::size_t i = 0; i < messages.size(); ++i)
+            EXPECT_THAT(frame->calls[i], HasSubstr(messages[i]));
+        std::erase_if(control->updates, [](const std::string& update) { return !update.starts_with("15"); });
+        EXPECT_THAT(control->updates, testing::ElementsAreArray(checks));
+    }
+}
+
 // As a user drags the setpoint: each time the control takes back what waits.
 TEST_F(RequestsThreads, WritesTheNewestValueWithoutAWordOnTheOthers)
 {

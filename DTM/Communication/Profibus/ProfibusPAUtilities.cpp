@@ -24,6 +24,8 @@ void CProfibusPAUtilities::SetBusAddress(std::uint8_t busAddress)
 
 bool CProfibusPAUtilities::IsConnected() const { return m_access != nullptr && m_access->IsConnected(); }
 
+std::uint32_t CProfibusPAUtilities::GetConnectionNumber() const { return GetAccess(HERE).GetConnectionNumber(); }
+
 void CProfibusPAUtilities::QuickConnect()
 {
     CDPV1AccessSynchron& access = GetAccess(HERE);

@@ -18,6 +18,7 @@ public:
     void SetBusAddress(std::uint8_t busAddress);
 
     bool IsConnected() const;
+    std::uint32_t GetConnectionNumber() const; // another one for each connection
     // Connects anew, and limits this and every later wait to 5000 ms. Throws 528 without a bus address.
     void QuickConnect();
 

@@ -30,13 +30,26 @@ bool CDeviceIdentity::Check(bool tellsSuccess)
         controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, u"1");
         return true;
     }
-    controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, u"2");
+    Refuse();
+    return false;
+}
+
+void CDeviceIdentity::OnWrongDevice()
+{
+    if (m_identity == EDeviceIdentity::Refused)
+        return m_connection.Close();
+    m_dtm.GetUIManager().NotifyControl(OnlineControl, ControlUpdate::IdentityCheckStarted, {});
+    Refuse();
+}
+
+void CDeviceIdentity::Refuse()
+{
+    m_dtm.GetUIManager().NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, u"2");
     m_identity = EDeviceIdentity::Refused;
     // Who is just leaving the device need not answer for it.
     if (!m_requests.IsStopping())
         ShowMessage(FdtMessageStop, u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_ERROR_MSG");
     m_connection.Close();
-    return false;
 }
 
 bool CDeviceIdentity::Ensure()
@@ -45,8 +58,10 @@ bool CDeviceIdentity::Ensure()
         Check(false);
     IOnlineConsistencyService* consistency = m_model.GetOnlineConsistencyService();
     if (consistency != nullptr && m_identity == EDeviceIdentity::Confirmed && !consistency->IsConsistent()
-        && !consistency->CreateConsistentOnlineDataSet())
-        Forget();
+        && !consistency->CreateConsistentOnlineDataSet()) {
+        EDeviceIdentity confirmed = EDeviceIdentity::Confirmed; // unless another device has turned up meanwhile
+        m_identity.compare_exchange_strong(confirmed, EDeviceIdentity::Unknown);
+    }
     return m_identity == EDeviceIdentity::Confirmed;
 }
 

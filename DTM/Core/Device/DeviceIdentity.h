@@ -36,8 +36,11 @@ public:
     void Forget() { m_identity = EDeviceIdentity::Unknown; }
     // A refusal is forgotten by asking, so that the next user interface checks the device anew.
     bool IsCheckNeeded();
+    // Another device has answered after the connection was lost. The user hears of it once.
+    void OnWrongDevice();
 
 private:
+    void Refuse();
     void ShowMessage(std::int32_t messageType, const OLECHAR* textKey);
 
     CDTMBase& m_dtm;

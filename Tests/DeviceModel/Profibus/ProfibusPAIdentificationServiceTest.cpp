@@ -1,6 +1,9 @@
 #include "DeviceModel/Profibus/ProfibusPAIdentificationService.h"
 #include "Tests/CapturedLog.h"
 #include "Tests/DeviceModel/Profibus/ProfibusFixture.h"
+#include "Tests/FailureOf.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -94,4 +97,42 @@ TEST_F(ProfibusIdentificationThreads, TrustsOnlyFreshAnswers)
     EXPECT_TRUE(Identify());
     online.GetPrimitiveParameter(DeviceId).SetVisible(false); // reads pass it over
     EXPECT_FALSE(Identify());
+}
+
+// A download works with the offline store, and loses the connection between two parameters.
+TEST_F(ProfibusIdentificationThreads, GuardsEachConnectionOfATransfer)
+{
+    Configure();
+    service.SetIdentification(&identification);
+    int wrongDeviceCount = 0;
+    identification.SetWrongDeviceHandler([&] { ++wrongDeviceCount; });
+    ASSERT_TRUE(Identify());
+    parameters.SelectVirtualMemory(OfflineStoreId);
+    for (const bool isRight : { true, false }) {
+        SetRecord(DeviceIndex, MakeText(isRight ? "Y6 PA" : "Y7 PA"));
+        positioner.Run([](CPositionerChannel& channel) {
+            channel.AbortConnection();
+            channel.requests.clear();
+        });
+        std::string failure;
+        RunOnWorker([&] {
+            while (device.IsConnected())
+                Platform::Sleep(1);
+            failure = FailureTextOf([&] {
+                service.WriteParameter(Value, false);
+                service.WriteParameter(Value, false);
+            });
+        });
+        EXPECT_EQ(isRight, failure.empty()) << failure;
+        EXPECT_EQ(isRight ? 0 : 1, wrongDeviceCount);
+        EXPECT_EQ(std::uint32_t { OfflineStoreId }, parameters.GetSelectedVirtualMemoryId());
+        positioner.Run([&](CPositionerChannel& channel) {
+            const auto count = [&](const char* kind) {
+                return std::ranges::count_if(
+                    channel.requests, [&](const std::string& request) { return request.starts_with(kind); });
+            };
+            EXPECT_EQ(isRight ? 2 : 0, count("WriteRequest"));
+            EXPECT_EQ(1, std::ranges::count(channel.requests, "ReadRequest 1/27")) << "asked once";
+        });
+    }
 }
