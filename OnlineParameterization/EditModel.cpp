@@ -12,6 +12,7 @@
 #include <QWidget>
 
 #include <algorithm>
+#include <chrono>
 #include <set>
 
 namespace {
@@ -115,7 +116,7 @@ void CEditModel::UpdateUI(std::int32_t kind, const _bstr_t& data)
         break;
     case ControlUpdate::DownloadEnded:
     case ControlUpdate::UploadEnded:
-        m_parts->viewData.RefreshView();
+        RefreshViewData();
         break;
     default:
         break;
@@ -246,13 +247,24 @@ bool CEditModel::OnViewActivatedEvent(CViewActivatedEvent& event)
     VARIANT_BOOL unused = VARIANT_FALSE;
     CheckResult(
         m_parts->session.device.GetInterface()->CancelParameterReads(GetProgId().GetBSTR(), VARIANT_FALSE, &unused));
-    if (auto* view = GetShownView())
+    if (auto* view = GetShownView()) {
         view->RefreshControls();
-    if (!m_parts->methods.IsMethodRunning())
-        m_parts->viewData.RefreshView();
+        if (view->HasControls()) // each writes by itself
+            EnablePageButtons(GetController(), false, false, false);
+    }
+    RefreshViewData();
     ShowNotice();
     m_parts->consistency.OnViewActivated(event.viewId);
     return true;
+}
+
+// The pages of a method bring their data with them.
+void CEditModel::RefreshViewData()
+{
+    if (m_parts->methods.IsMethodRunning())
+        m_parts->viewData.StopTimer();
+    else
+        m_parts->viewData.RefreshView();
 }
 
 void CEditModel::TrimViewCache()
@@ -291,17 +303,11 @@ bool CEditModel::HandleEvent(CUIEventBase& event)
 
 bool CEditModel::OnActionEvent(CActionEvent& event)
 {
-    auto* view = GetShownView();
     switch (event.actionId) {
     case CControlFace::Read:
-        view->OnRead();
-        return true;
     case CControlFace::Default:
-        view->OnDefault();
-        return true;
     case CControlFace::Apply:
-        view->OnApply();
-        return true;
+        return TellShownView(event.actionId);
     case CControlFace::Close:
         RequestClose();
         return true;
@@ -320,10 +326,29 @@ bool CEditModel::OnActionEvent(CActionEvent& event)
     }
 }
 
+bool CEditModel::TellShownView(std::int32_t action)
+{
+    auto* view = GetShownView();
+    if (view == nullptr)
+        return false;
+    if (action == CControlFace::Read)
+        view->OnRead();
+    else if (action == CControlFace::Default)
+        view->OnDefault();
+    else
+        view->OnApply();
+    return true;
+}
+
 void CEditModel::RequestClose()
 {
     IActionArea& actions = *GetController().GetActionArea();
     actions.EnableButton(CControlFace::Close, false);
+    // The frame closes later, or not at all: then the user may want to ask again.
+    QTimer::singleShot(std::chrono::seconds(1), GetController().GetFrameWindow(), [this, &actions] {
+        if (!m_parts->methods.IsMethodRunning())
+            actions.EnableButton(CControlFace::Close, true);
+    });
     if (m_parts->methods.IsMethodRunning()) {
         constexpr LONG Question = 2;
         constexpr LONG YesNo = 4;

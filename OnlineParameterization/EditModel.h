@@ -51,6 +51,8 @@ private:
     void ChangeLanguage();
     void ShowNotice() const;
     void RebuildShownView();
+    void RefreshViewData();
+    bool TellShownView(std::int32_t action);
     void TrimViewCache();
     void RequestClose();
     void RequestPrint() const;

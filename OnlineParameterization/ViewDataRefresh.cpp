@@ -10,7 +10,7 @@
 namespace {
 
 constexpr LONG Online = 2; // the data source
-constexpr LONG BeginEdit = 12; // of a page
+constexpr LONG BeginEditRequest = 12; // of a page
 
 std::vector<LONG> GetNumbers(const IXMLDOMNodePtr& document, const _bstr_t& query)
 {
@@ -81,8 +81,10 @@ void CViewDataRefresh::RefreshView()
 {
     StopTimer();
     auto* view = GetShownView();
-    if (view == nullptr)
+    if (view == nullptr) {
+        m_editedView = -1;
         return;
+    }
     const _bstr_t controls = view->GetListOfControls();
     _bstr_t text;
     CheckResult(m_access->GetViewData(Online, controls.GetBSTR(), text.GetAddress()));
@@ -93,22 +95,31 @@ void CViewDataRefresh::RefreshView()
     const std::vector<LONG> all = GetNumbers(data, u"//@parameterID");
     MarkAsOld(data);
     view->UpdateControlData(data->xml());
-    if (!m_methods.IsMethodRunning()) {
-        VARIANT_BOOL hasBegun = VARIANT_FALSE;
-        CheckResult(m_access->ManageEditSession(Online, BeginEdit, controls.GetBSTR(), &hasBegun));
-        if (hasBegun == VARIANT_TRUE)
-            m_methods.BeginMethod(CMethodProxy::EKind::EditAction);
-    }
+    BeginEdit(*view);
     for (const LONG parameterId : all)
         RequestRead(parameterId);
     if (!m_refreshList.empty())
         m_timer = m_controller.GetClock().Start(m_interval, [this] { CyclicRefresh(); });
 }
 
+// For whoever may edit, and once for each time that the page is opened: it is shown again after the action.
+void CViewDataRefresh::BeginEdit(const CApplicationViewBase& view)
+{
+    if (!m_controller.IsEditAllowed() || std::exchange(m_editedView, view.GetViewId()) == view.GetViewId())
+        return;
+    VARIANT_BOOL hasBegun = VARIANT_FALSE;
+    CheckResult(m_access->ManageEditSession(Online, BeginEditRequest, view.GetListOfControls().GetBSTR(), &hasBegun));
+    if (hasBegun == VARIANT_TRUE)
+        m_methods.BeginMethod(CMethodProxy::EKind::EditAction);
+}
+
 void CViewDataRefresh::StopTimer() { m_controller.GetClock().Stop(std::exchange(m_timer, 0)); }
 
 void CViewDataRefresh::CyclicRefresh() const
 {
+    const auto* view = GetShownView();
+    if (view == nullptr || !view->isVisible())
+        return; // the frame shows something else
     for (const LONG parameterId : m_refreshList)
         RequestRead(parameterId);
 }

@@ -22,6 +22,7 @@ public:
 private:
     CApplicationViewBase* GetShownView() const; // null when it has no such fields
     void ReadCyclicTimeInterval();
+    void BeginEdit(const CApplicationViewBase& view);
     void CyclicRefresh() const;
     void RequestRead(LONG parameterId) const;
 
@@ -30,5 +31,6 @@ private:
     CMethodProxy& m_methods;
     std::chrono::milliseconds m_interval { 5000 };
     std::vector<LONG> m_refreshList;
+    std::int32_t m_editedView = -1;
     CClock::TimerId m_timer = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "DTM/Foundation/Text/Conversions.h"
 #include "OnlineParameterization/ControlFace.h"
+#include "UIFramework/Widgets/Notice.h"
 
 using namespace std::chrono_literals;
 
@@ -40,10 +41,18 @@ void CDeviceView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
 
 void CDeviceView::OnTimer(std::int32_t id)
 {
-    if (id == HeaderTimer)
+    // While the frame shows something else, only who wants to hear of alarms needs the state.
+    if (id == HeaderTimer && (isVisible() || m_context.state.m_soundOn))
         m_header.RequestState();
     else if (id == BeepTimer)
         m_header.Beep();
+}
+
+void CDeviceView::showEvent(QShowEvent* event)
+{
+    CApplicationViewBase::showEvent(event);
+    if (IsActive())
+        RunHandler([this] { m_header.RequestState(); });
 }
 
 void CDeviceView::ApplyTexts()

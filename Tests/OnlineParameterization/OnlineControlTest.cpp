@@ -160,6 +160,24 @@ TEST_F(OnlineControlThreads, StandsBesideAnother)
     otherPositioner.Run([](CPositionerChannel& channel) { channel.events.Reset(); });
 }
 
+TEST_F(OnlineControlThreads, CanBeClosedLaterThanAsked)
+{
+    Connect();
+    Open();
+    EXPECT_TRUE(control->ShowsView(1100));
+    int requests = 0;
+    frame->onCall = [&](const std::string& call) {
+        const bool isRequest = call.starts_with("CloseActiveXControlRequest");
+        requests += isRequest;
+        frame->answer = isRequest ? VARIANT_FALSE : VARIANT_TRUE;
+    };
+    EXPECT_TRUE(WaitFor([&] {
+        control->Click(QStringLiteral("Close"));
+        return requests > 1;
+    }));
+    frame->onCall = {};
+}
+
 TEST_F(OnlineControlThreads, ClosesAtAnyMoment)
 {
     SetBusTime(std::chrono::milliseconds(1));

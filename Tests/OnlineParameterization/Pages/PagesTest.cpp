@@ -154,6 +154,26 @@ TEST_F(PagesThreads, KeepWhatTheDeviceHasNotTaken)
     control->SavePicture("not-taken");
 }
 
+TEST_F(PagesThreads, LeaveTheBusAloneWhileNobodyLooks)
+{
+    Open(1500);
+    const auto countRequests = [&] {
+        std::size_t count = 0;
+        positioner.Run([&](CPositionerChannel& channel) { count = std::exchange(channel.requests, {}).size(); });
+        return count;
+    };
+    const auto runClock = [&] {
+        control->GetController().GetClock().Advance(std::chrono::seconds(10));
+        QTest::qWait(100);
+        return countRequests();
+    };
+    EXPECT_LT(0U, runClock());
+    control->GetWindow().hide();
+    EXPECT_EQ(0U, runClock());
+    control->GetWindow().show();
+    EXPECT_TRUE(Waits([&] { return countRequests() > 0; }));
+}
+
 TEST_F(PagesThreads, LetTheUserReadAgainWhatTheBusHasLost)
 {
     SetFault("ReadRequest", EBusFault::DeviceError);
