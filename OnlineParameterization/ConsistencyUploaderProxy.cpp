@@ -35,6 +35,7 @@ void CConsistencyUploaderProxy::Begin()
         return Fail("ONLINE_NOT_CONNECTED", "ONLINE_NOT_CONNECTED_ADVICE");
     Show("ONLINE_CONSISTENCY_LOADING", 0);
     WaitForDtm();
+    Manage(CancelReads, {}); // of a page that the user has just opened: each would begin anew
     Manage(ForgetReads, {});
 }
 
@@ -61,19 +62,13 @@ bool CConsistencyUploaderProxy::OnUpdateUI(std::int32_t kind, const _bstr_t& dat
 {
     switch (kind) {
     case ControlUpdate::IdentityCheckStarted:
-        ShowPage();
-        m_state = EState::InProgress;
-        Show("ONLINE_CHECKING_IDENTITY_START", 0);
+        OnStarted("ONLINE_CHECKING_IDENTITY_START");
         return true;
     case ControlUpdate::IdentityCheckEnded:
         OnIdentityChecked(data != u"2");
         return true;
     case ControlUpdate::ConsistencyStarted:
-        ShowPage();
-        if (m_state == EState::Canceling)
-            return true;
-        m_state = EState::InProgress;
-        Show("ONLINE_CONSISTENCY_START", 0);
+        OnStarted("ONLINE_CONSISTENCY_START");
         return true;
     case ControlUpdate::ConsistencyProgress:
         if (m_state == EState::InProgress)
@@ -87,6 +82,15 @@ bool CConsistencyUploaderProxy::OnUpdateUI(std::int32_t kind, const _bstr_t& dat
     default:
         return false;
     }
+}
+
+void CConsistencyUploaderProxy::OnStarted(const char* textKey)
+{
+    if (m_state == EState::Canceling)
+        return; // its end is still waited for
+    ShowPage();
+    m_state = EState::InProgress;
+    Show(textKey, 0);
 }
 
 void CConsistencyUploaderProxy::OnIdentityChecked(bool isRightDevice)

@@ -51,6 +51,7 @@ private:
     };
 
     void ShowPage();
+    void OnStarted(const char* textKey);
     void RestoreNavigation();
     void Finish();
     void Fail(const char* textKey, const char* adviceKey);

@@ -119,11 +119,11 @@ bool CMethodProxy::OnActionEvent(CActionEvent& event)
 {
     if (event.tag.isEmpty())
         return false; // no button of the page
-    SetUserLevel(QStringLiteral("observer")); // until the next page
     if (const IXMLDOMNodePtr clicked = m_page->selectSingleNode(u"//@clicked"))
         clicked->put_text(ToBstr(event.tag));
     VARIANT_BOOL unused = VARIANT_FALSE;
     CheckResult(m_methods->SetMethodResponse(m_page->xml().GetBSTR(), &unused));
+    SetUserLevel(QStringLiteral("observer")); // until the next page
     return true;
 }
 

@@ -91,7 +91,9 @@ bool CNavigationArea::SelectView(std::int32_t viewId)
     if (item == nullptr)
         return false;
     Select(item);
-    ReturnTo(item);
+    // Its page may have had the tree built anew.
+    if (const auto* selected = Find(viewId))
+        ReturnTo(selected);
     return true;
 }
 
