@@ -2,7 +2,8 @@
 
 #include "Platform/Com/ComError.h"
 #include "Platform/Files/Files.h"
-#include "Platform/Xml/Validator.h"
+#include "Platform/Xml/QuickLoader.h"
+#include "Platform/Xml/TreeBuilder.h"
 
 #include <expat.h>
 #include <iconv.h>
@@ -11,8 +12,6 @@
 #include <array>
 #include <cerrno>
 #include <climits>
-#include <cstring>
-#include <exception>
 #include <memory>
 #include <new>
 #include <string>
@@ -24,22 +23,6 @@ namespace {
 // Parse errors are told as this plus the parser's number.
 constexpr auto FirstParseError = static_cast<HRESULT>(0xC00CE500);
 constexpr std::size_t MaximumSourceText = 200;
-
-bool IsAscii(std::string_view text)
-{
-    return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<signed char>(c) >= 0; });
-}
-
-_bstr_t Widen(std::string_view text)
-{
-    if (!IsAscii(text))
-        return _bstr_t::FromUtf8(text);
-    BSTR wide = SysAllocStringLen(nullptr, text.size());
-    if (wide == nullptr)
-        throw std::bad_alloc();
-    std::copy(text.begin(), text.end(), wide);
-    return _bstr_t::Attach(wide);
-}
 
 // Appends a text in UTF-8; a half of a surrogate pair becomes a replacement character.
 void AppendNarrow(std::u16string_view text, std::string& narrow)
@@ -69,51 +52,7 @@ void AppendNarrow(std::u16string_view text, std::string& narrow)
     }
 }
 
-// Documents repeat their names and short values, so the last ones are kept at hand by a simple key.
-template <class Value> class RecentTexts {
-public:
-    template <class Make> const Value& Get(std::string_view text, Make make)
-    {
-        const std::size_t key = GetKey(text);
-        Entry* entry = nullptr;
-        for (std::size_t i = 0; i < 4; ++i) {
-            entry = &m_entries[(key + i) % m_entries.size()];
-            if (!entry->isSet)
-                break;
-            if (entry->text == text)
-                return entry->value;
-        }
-        entry->value = make(text);
-        entry->text = text;
-        entry->isSet = true;
-        return entry->value;
-    }
-
-private:
-    struct Entry {
-        std::string text;
-        Value value {};
-        bool isSet = false;
-    };
-
-    static std::size_t GetKey(std::string_view text)
-    {
-        std::uint64_t start = 0;
-        std::uint64_t end = 0;
-        if (text.size() >= sizeof(start)) {
-            std::memcpy(&start, text.data(), sizeof(start));
-            std::memcpy(&end, text.data() + text.size() - sizeof(end), sizeof(end));
-        } else {
-            for (const char character : text)
-                start = start << 8 | static_cast<unsigned char>(character);
-        }
-        return ((start * 31 + end + text.size()) * 0x9E3779B97F4A7C15) >> (64 - KeyBits);
-    }
-
-    static constexpr int KeyBits = 7;
-    std::array<Entry, std::size_t(1) << KeyBits> m_entries;
-};
-
+// Reads every encoding and tells exactly what is wrong and where.
 class Loader {
 public:
     Loader(Document& document, const char* encoding);
@@ -130,40 +69,15 @@ private:
         void operator()(XML_Parser parser) const { XML_ParserFree(parser); }
     };
 
-    // The parser is written in C: an exception waits in here until the parser has returned.
     template <class Action> static void Run(void* loader, Action action)
     {
         auto& self = *static_cast<Loader*>(loader);
-        if (self.m_exception != nullptr || !self.m_refusal.empty())
-            return;
-        try {
-            action(self);
-        } catch (...) {
-            self.m_exception = std::current_exception();
+        if (!self.m_builder.IsStopped() && !self.m_builder.Run(action))
             XML_StopParser(self.m_parser.get(), XML_FALSE);
-        }
     }
-    void Refuse(const _bstr_t& reason);
-    // Goes on when there is no problem.
-    void Check(const _bstr_t& problem);
-
-    void StartElement(const char* name, const char** attributes);
-    void EndElement();
-    void AddLeaf(EXmlNodeType type, const Name* name, std::string_view text);
-    void FinishText();
-    const Name* GetName(const char* name);
-    _bstr_t GetValue(std::string_view text);
 
     std::unique_ptr<XML_ParserStruct, ParserDeleter> m_parser;
-    Document& m_document;
-    Node* m_parent;
-    int m_depth = 0;
-    std::string m_text;
-    _bstr_t m_refusal;
-    std::exception_ptr m_exception;
-    std::optional<Validator> m_validator;
-    RecentTexts<const Name*> m_names;
-    RecentTexts<_bstr_t> m_values;
+    TreeBuilder m_builder;
 };
 
 // Eight-bit encodings alone: what else the C library would convert is not for texts from outside.
@@ -194,42 +108,32 @@ int FindEncoding(void*, const char* name, XML_Encoding* encoding)
 
 Loader::Loader(Document& document, const char* encoding)
     : m_parser(XML_ParserCreate(encoding))
-    , m_document(document)
-    , m_parent(&GetNode(document))
+    , m_builder(document)
 {
     XML_Parser parser = m_parser.get();
     if (parser == nullptr)
         throw std::bad_alloc();
-    if (const auto schemas = document.isValidating ? GetSchemas(document.schemaCache) : nullptr)
-        m_validator.emplace(schemas);
     XML_SetUserData(parser, this);
     XML_SetElementHandler(
         parser,
         [](void* loader, const char* name, const char** attributes) {
-            Run(loader, [&](Loader& self) { self.StartElement(name, attributes); });
+            Run(loader, [&](TreeBuilder& builder) { builder.StartElement(name, attributes); });
         },
-        [](void* loader, const char*) { Run(loader, [](Loader& self) { self.EndElement(); }); });
+        [](void* loader, const char*) { Run(loader, [](TreeBuilder& builder) { builder.EndElement(); }); });
     XML_SetCharacterDataHandler(parser, [](void* loader, const char* text, int length) {
-        Run(loader, [&](Loader& self) { self.m_text.append(text, static_cast<std::size_t>(length)); });
+        Run(loader, [&](TreeBuilder& builder) { builder.AddText({ text, static_cast<std::size_t>(length) }); });
     });
-    XML_SetCommentHandler(parser, [](void* loader, const char* text) {
-        Run(loader,
-            [&](Loader& self) { self.AddLeaf(EXmlNodeType::Comment, self.m_document.GetName(u"#comment"), text); });
-    });
+    XML_SetCommentHandler(parser,
+        [](void* loader, const char* text) { Run(loader, [&](TreeBuilder& builder) { builder.AddComment(text); }); });
     XML_SetProcessingInstructionHandler(parser, [](void* loader, const char* target, const char* text) {
-        Run(loader,
-            [&](Loader& self) { self.AddLeaf(EXmlNodeType::ProcessingInstruction, self.GetName(target), text); });
+        Run(loader, [&](TreeBuilder& builder) { builder.AddInstruction(target, text); });
     });
     XML_SetXmlDeclHandler(parser, [](void* loader, const char* version, const char*, int standalone) {
-        Run(loader, [&](Loader& self) {
-            self.m_document.declaration = u"version=\"" + Widen(version) + u"\"";
-            if (standalone >= 0)
-                self.m_document.declaration += standalone != 0 ? u" standalone=\"yes\"" : u" standalone=\"no\"";
-        });
+        Run(loader, [&](TreeBuilder& builder) { builder.SetDeclaration(version, standalone); });
     });
     // Entities, in the document or outside, can only come from here.
     XML_SetStartDoctypeDeclHandler(parser, [](void* loader, const char*, const char*, const char*, int) {
-        Run(loader, [](Loader& self) { self.Refuse(u"A document type declaration is not allowed."); });
+        Run(loader, [](TreeBuilder& builder) { builder.RefuseDocumentType(); });
     });
     XML_SetUnknownEncodingHandler(parser, FindEncoding, nullptr);
 }
@@ -245,80 +149,18 @@ bool Loader::Read(std::string_view text)
         text.remove_prefix(piece.size());
         isLast = text.empty();
         isGood = XML_Parse(m_parser.get(), piece.data(), static_cast<int>(piece.size()), isLast) == XML_STATUS_OK;
-        if (m_exception != nullptr)
-            std::rethrow_exception(m_exception);
+        m_builder.RethrowException();
     }
     return isGood;
 }
-
-void Loader::Refuse(const _bstr_t& reason)
-{
-    m_refusal = reason;
-    XML_StopParser(m_parser.get(), XML_FALSE);
-}
-
-void Loader::Check(const _bstr_t& problem)
-{
-    if (!problem.empty())
-        Refuse(problem);
-}
-
-void Loader::StartElement(const char* name, const char** attributes)
-{
-    FinishText();
-    if (++m_depth > MaximumDepth)
-        return Refuse(u"The elements stand too deep in each other.");
-    Node* element = CreateNode(m_document, EXmlNodeType::Element, GetName(name));
-    Link(*m_parent, *element);
-    for (; attributes[0] != nullptr; attributes += 2) {
-        Node* attribute = CreateNode(m_document, EXmlNodeType::Attribute, GetName(attributes[0]));
-        Link(*element, *attribute);
-        attribute->value = GetValue(attributes[1]);
-    }
-    m_parent = element;
-    if (m_validator)
-        Check(m_validator->Open(*element));
-}
-
-void Loader::EndElement()
-{
-    FinishText();
-    if (m_validator)
-        Check(m_validator->Close(*m_parent));
-    --m_depth;
-    m_parent = m_parent->Owner();
-}
-
-void Loader::AddLeaf(EXmlNodeType type, const Name* name, std::string_view text)
-{
-    FinishText();
-    Node* node = CreateNode(m_document, type, name);
-    Link(*m_parent, *node);
-    node->value = GetValue(text);
-}
-
-void Loader::FinishText()
-{
-    if (m_text.empty())
-        return;
-    const std::string text = std::exchange(m_text, {});
-    if (text.find_first_not_of(" \t\r\n") != text.npos)
-        AddLeaf(EXmlNodeType::Text, m_document.textName, text);
-}
-
-const Name* Loader::GetName(const char* name)
-{
-    return m_names.Get(name, [this](std::string_view text) { return m_document.GetName(Widen(text)); });
-}
-
-_bstr_t Loader::GetValue(std::string_view text) { return text.size() <= 15 ? m_values.Get(text, Widen) : Widen(text); }
 
 ParseFailure Loader::GetFailure() const
 {
     const XML_Error code = XML_GetErrorCode(m_parser.get());
     ParseFailure failure;
     failure.code = FirstParseError + static_cast<HRESULT>(code);
-    failure.reason = !m_refusal.empty() ? m_refusal : Widen(XML_ErrorString(code));
+    failure.reason
+        = !m_builder.GetRefusal().empty() ? m_builder.GetRefusal() : _bstr_t::FromUtf8(XML_ErrorString(code));
     failure.line = static_cast<LONG>(XML_GetCurrentLineNumber(m_parser.get()));
     failure.position = static_cast<LONG>(XML_GetCurrentColumnNumber(m_parser.get())) + 1;
     return failure;
@@ -368,6 +210,10 @@ ParseFailure LoadText(Document& document, std::u16string_view text)
     std::string narrow;
     narrow.reserve(text.size());
     AppendNarrow(text, narrow);
+    if (LoadQuickly(document, narrow))
+        return {};
+    RemoveChildren(GetNode(document));
+    document.declaration = {};
     Loader loader(document, "UTF-8"); // whatever the text declares
     if (loader.Read(narrow))
         return {};

@@ -87,7 +87,8 @@ TEST(XmlLoad, RefusesBadAndDangerousTextsQuickly)
     const auto start = std::chrono::steady_clock::now();
     const IXMLDOMDocument2Ptr document = CreateDomDocument();
     for (const std::u16string& text : { std::u16string(), std::u16string(u"<a>"), std::u16string(u"<a b='1' b='2'/>"),
-             std::u16string(u"<a/><b/>"), std::u16string(u"<a>\x1</a>"), std::u16string(u"<a>&nothing;</a>"),
+             std::u16string(u"<a/><b/>"), std::u16string(u"<a>\x1</a>"), std::u16string(u"<a/>\0<", 6),
+             std::u16string(u"<\u0133/>"), std::u16string(u"<a>&nothing;</a>"),
              std::u16string(u"<!DOCTYPE a [<!ENTITY e SYSTEM 'file:///etc/passwd'>]><a>&e;</a>"),
              std::u16string(u"<!DOCTYPE a SYSTEM 'http://localhost/a.dtd'><a/>"), bomb + u"]><a>&e29;</a>", deep }) {
         EXPECT_FALSE(document->loadXML(text)) << _bstr_t(text.substr(0, 60));
