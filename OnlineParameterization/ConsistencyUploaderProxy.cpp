@@ -35,7 +35,6 @@ void CConsistencyUploaderProxy::Begin()
         return Fail("ONLINE_NOT_CONNECTED", "ONLINE_NOT_CONNECTED_ADVICE");
     Show("ONLINE_CONSISTENCY_LOADING", 0);
     WaitForDtm();
-    Manage(CancelReads, {}); // of a page that the user has just opened: each would begin anew
     Manage(ForgetReads, {});
 }
 
@@ -108,6 +107,7 @@ void CConsistencyUploaderProxy::OnUploadEnded(const _bstr_t& outcome)
 {
     if (outcome == u"success")
         return Finish();
+    Manage(CancelReads, {}); // each of them would begin anew
     if (outcome == u"canceled")
         return Fail("ONLINE_CONSISTENCY_CANCELED", "ONLINE_CONSISTENCY_CANCELED_ADVICE");
     Fail("ONLINE_CONSISTENCY_FAILURE", "ONLINE_CONSISTENCY_FAILURE_ADVICE");
@@ -148,7 +148,7 @@ void CConsistencyUploaderProxy::Finish()
     Show("ONLINE_CONSISTENCY_SUCCESS", 100);
     // The pages can do without, should the device keep it to itself.
     StartTimeout(LongestCompletion, &CConsistencyUploaderProxy::Complete);
-    m_onReady();
+    m_onReady(true);
 }
 
 void CConsistencyUploaderProxy::Complete()
@@ -162,6 +162,7 @@ void CConsistencyUploaderProxy::Complete()
 
 void CConsistencyUploaderProxy::Fail(const char* textKey, const char* adviceKey)
 {
+    m_onReady(false);
     ShowPage();
     m_controller.GetNavigationArea()->DeleteAllItems(); // none is selected then, and each can be
     RestoreNavigation();

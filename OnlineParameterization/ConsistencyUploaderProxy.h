@@ -12,9 +12,9 @@ class CConsistencyView;
 // from being used is told on that page.
 class CConsistencyUploaderProxy {
 public:
-    // The function requests what all pages need to know of a device that is ready.
+    // The function hears whether the device is ready, and then requests what all pages need to know of it.
     CConsistencyUploaderProxy(IUIController& controller, CControlFace& face, const ComPtr<IParameterAccess>& access,
-        std::function<void()> onReady)
+        std::function<void(bool isReady)> onReady)
         : m_controller(controller)
         , m_face(face)
         , m_access(access)
@@ -73,7 +73,7 @@ private:
     CControlFace& m_face;
     const ComPtr<IParameterAccess> m_access;
     const ComPtr<IDTMBaseServices> m_dtm;
-    const std::function<void()> m_onReady;
+    const std::function<void(bool isReady)> m_onReady;
     EState m_state = EState::Idle;
     std::int32_t m_previousView = CControlFace::StartView;
     bool m_hasBegun = false;

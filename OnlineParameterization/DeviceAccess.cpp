@@ -29,7 +29,11 @@ bool CDeviceAccess::Manage(LONG request, std::uint32_t parameterId) const
     return isAccepted == VARIANT_TRUE;
 }
 
-bool CDeviceAccess::RequestRead(std::uint32_t parameterId) const { return Manage(ERequest::Read, parameterId); }
+bool CDeviceAccess::RequestRead(std::uint32_t parameterId) const
+{
+    return m_isReady && Manage(ERequest::Read, parameterId);
+}
+
 void CDeviceAccess::RequestWrite(std::uint32_t parameterId) const { Manage(ERequest::Write, parameterId); }
 
 void CDeviceAccess::RequestUrgentRead(std::uint32_t parameterId) const

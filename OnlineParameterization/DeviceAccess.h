@@ -12,6 +12,9 @@ class CDeviceAccess {
 public:
     CDeviceAccess(ComPtr<IParameterAccess> access, const IUIController& controller);
 
+    // While the device is not ready, no reads are requested: each would have the DTM check it anew.
+    void SetReady(bool isReady) { m_isReady = isReady; }
+
     // False when the DTM takes no more requests for now.
     bool RequestRead(std::uint32_t parameterId) const;
     // Before those that wait already.
@@ -45,5 +48,6 @@ private:
 
     const ComPtr<IParameterAccess> m_access;
     const IUIController& m_controller;
+    bool m_isReady = true;
     mutable CParameterDescriptionFactory m_descriptions; // remembers the descriptions alone
 };

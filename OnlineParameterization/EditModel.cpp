@@ -46,7 +46,7 @@ CEditModel::SParts::SParts(CEditModel& model, const ComPtr<IParameterAccess>& ac
     : session(access, model.GetController())
     , face(model.GetController(), model.GetDtm())
     , methods(model.GetController(), face, access)
-    , consistency(model.GetController(), face, access, [&model] { model.RequestOptions(); })
+    , consistency(model.GetController(), face, access, [&model](bool isReady) { model.SetDeviceReady(isReady); })
     , viewData(model.GetController(), access, methods)
 {
 }
@@ -179,8 +179,11 @@ void CEditModel::ShowNotice() const
 
 // What the pages share of the device
 
-void CEditModel::RequestOptions() const
+void CEditModel::SetDeviceReady(bool isReady)
 {
+    m_parts->session.device.SetReady(isReady);
+    if (!isReady)
+        return;
     for (const EOption option : Options)
         m_parts->session.device.RequestRead(option);
 }
@@ -244,6 +247,7 @@ bool CEditModel::OnViewActivatedEvent(CViewActivatedEvent& event)
 {
     m_activations.push_front(event.viewId);
     TrimViewCache();
+    m_parts->consistency.OnViewActivated(event.viewId); // may show its own page instead
     VARIANT_BOOL unused = VARIANT_FALSE;
     CheckResult(
         m_parts->session.device.GetInterface()->CancelParameterReads(GetProgId().GetBSTR(), VARIANT_FALSE, &unused));
@@ -254,7 +258,6 @@ bool CEditModel::OnViewActivatedEvent(CViewActivatedEvent& event)
     }
     RefreshViewData();
     ShowNotice();
-    m_parts->consistency.OnViewActivated(event.viewId);
     return true;
 }
 

@@ -44,7 +44,7 @@ private:
     };
 
     CApplicationViewBase* GetShownView() const;
-    void RequestOptions() const;
+    void SetDeviceReady(bool isReady);
     void StoreOption(std::uint32_t parameterId);
     void ReadInformation(const _bstr_t& information);
     void SetState(const _bstr_t& state);

@@ -160,6 +160,37 @@ TEST_F(OnlineControlThreads, StandsBesideAnother)
     otherPositioner.Run([](CPositionerChannel& channel) { channel.events.Reset(); });
 }
 
+TEST_F(OnlineControlThreads, ForgetsACancelThatCameTooLate)
+{
+    UseDevice("Another");
+    Connect();
+    Open();
+    EXPECT_TRUE(control->Click(QStringLiteral("Cancel")));
+    EXPECT_TRUE(control->Shows(QStringLiteral("not the one that belongs here")));
+    UseDevice("Y6 PA");
+    EXPECT_TRUE(control->Click(QStringLiteral("Try again")));
+    EXPECT_TRUE(control->ShowsView(1100));
+}
+
+TEST_F(OnlineControlThreads, TriesOnceForAPageThatIsOpenedAfterAFailure)
+{
+    SetFault("ReadRequest 2/77", EBusFault::Refuses);
+    int messages = 0;
+    frame->onCall = [&](const std::string& call) { messages += call.starts_with("UserDialog"); };
+    Connect();
+    Open();
+    EXPECT_TRUE(WaitFor([&] { return messages == 1; }));
+    EXPECT_TRUE(control->Shows(QStringLiteral("could not be read completely")));
+    EXPECT_TRUE(control->GetController().GetNavigationArea()->SelectView(1506));
+    EXPECT_TRUE(WaitFor([&] { return messages > 1; }));
+    QTest::qWait(200);
+    EXPECT_EQ(2, messages);
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(control->Click(QStringLiteral("Try again")));
+    EXPECT_TRUE(control->ShowsView(1506));
+    frame->onCall = {};
+}
+
 TEST_F(OnlineControlThreads, CanBeClosedLaterThanAsked)
 {
     Connect();

@@ -44,6 +44,8 @@ void CDeviceIdentity::OnWrongDevice()
 
 void CDeviceIdentity::Refuse()
 {
+    if (IOnlineConsistencyService* consistency = m_model.GetOnlineConsistencyService())
+        consistency->Invalidate(); // a cancel meant this attempt and not the next one
     m_dtm.GetUIManager().NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, u"2");
     m_identity = EDeviceIdentity::Refused;
     // Who is just leaving the device need not answer for it.
