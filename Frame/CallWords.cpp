@@ -15,6 +15,8 @@ const struct {
     { "OnFunctionChanged", "the functions that I offer have changed" },
     { "OnPreparedToReleaseCommunication", "I need the bus no longer" },
     { "OnPreparedToRelease", "I am ready to go" },
+    { "OpenActiveXControlRequest", "please open a user interface of mine" },
+    { "CloseActiveXControlRequest", "please close my user interface" },
     { "OnApplicationClosed", "the user interface has gone" },
     { "OnUploadFinished", "the transfer from the device has ended" },
     { "OnDownloadFinished", "the transfer to the device has ended" },

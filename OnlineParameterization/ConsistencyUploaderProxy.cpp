@@ -171,6 +171,7 @@ void CConsistencyUploaderProxy::Fail(const char* textKey, const char* adviceKey)
     m_adviceKey = adviceKey;
     m_buttonKey = "ONLINE_TRY_AGAIN";
     ApplyTexts();
+    GetPage().FocusButton();
 }
 
 void CConsistencyUploaderProxy::ApplyTexts()

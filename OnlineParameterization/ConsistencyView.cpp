@@ -60,3 +60,10 @@ void CConsistencyView::ShowAdvice(const QString& advice)
 }
 
 void CConsistencyView::SetButton(const QString& text) { m_button->setText(text); }
+
+void CConsistencyView::FocusButton()
+{
+    const QWidget* focused = window()->focusWidget(); // also while a dialog is open
+    if (focused == nullptr || dynamic_cast<const CButton*>(focused) != nullptr)
+        m_button->setFocus();
+}

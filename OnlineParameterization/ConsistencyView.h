@@ -22,6 +22,8 @@ public:
     // In place of the bar: what the user can do about it.
     void ShowAdvice(const QString& advice);
     void SetButton(const QString& text);
+    // Takes the focus from another button, to which it moved on when the tree or a page was hidden.
+    void FocusButton();
 
 private:
     CLabel* m_text = nullptr;

@@ -99,7 +99,11 @@ bool ShowHelp(Sources& from, const _variant_t& value)
     if (!MayOpenDialog(from))
         return false;
     const _bstr_t file = MakeAbsolutePath(u"Y6PADTMadvanced.chm");
-    return Platform::ShowHelp(file, static_cast<std::int16_t>(value.ToInt32())) || Platform::ShowHelp(file, 0);
+    if (Platform::ShowHelp(file, static_cast<std::int16_t>(value.ToInt32())) || Platform::ShowHelp(file, 0))
+        return true;
+    CUserDialog(&from.dtm).ShowDialog(
+        FdtMessageInformation, GetLanguageText(u"HELP_DLG_TITLE"), GetLanguageText(u"HELP_DLG_MISSING_MSG"));
+    return false;
 }
 
 bool ShowHealthInformation(Sources& from, const _variant_t& value)

@@ -111,6 +111,12 @@ CFrameWindow::CFrameWindow()
         menu.exec(m_list->viewport()->mapToGlobal(place));
     });
     m_tabs->setDocumentMode(true);
+    // The menus work on the selected device: that is the one that is seen.
+    connect(m_tabs, &QTabWidget::currentChanged, this, [this](int tab) {
+        if (tab >= 0 && m_tabs->tabBar()->tabData(tab).isValid())
+            m_list->setCurrentRow(m_tabs->tabBar()->tabData(tab).toInt());
+    });
+    connect(m_list, &QListWidget::currentRowChanged, this, &CFrameWindow::ShowTabOf);
     m_log->setReadOnly(true);
     m_log->setMaximumBlockCount(2000);
 
@@ -213,6 +219,15 @@ void CFrameWindow::ShowDevices()
     }
     if (m_list->currentRow() < 0)
         m_list->setCurrentRow(0);
+}
+
+void CFrameWindow::ShowTabOf(int row)
+{
+    const QTabBar& bar = *m_tabs->tabBar();
+    for (int tab = 0; tab < bar.count() && bar.tabData(bar.currentIndex()) != row; ++tab) {
+        if (bar.tabData(tab) == row)
+            m_tabs->setCurrentIndex(tab);
+    }
 }
 
 CProjectDevice* CFrameWindow::GetCurrentDevice() const
@@ -468,7 +483,10 @@ void CFrameWindow::AddPage(const CProjectDevice& device, QWidget& page, const QS
     closeButton->setToolTip(QStringLiteral("Close"));
     connect(closeButton, &QToolButton::clicked, this, [this, &page] { CloseTab(m_tabs->indexOf(&page)); });
     m_tabs->tabBar()->setTabButton(index, QTabBar::RightSide, closeButton);
+    const auto row = std::ranges::find(m_devices, &device, &std::unique_ptr<CProjectDevice>::get) - m_devices.begin();
+    m_tabs->tabBar()->setTabData(index, int(row));
     m_tabs->setCurrentIndex(index);
+    m_list->setCurrentRow(int(row)); // the first tab is the current one before it tells its device
     m_pages->setCurrentWidget(m_tabs);
 }
 

@@ -72,6 +72,7 @@ private:
     void Pursue();
     void Advance();
     void ShowDevices();
+    void ShowTabOf(int row); // if that device has one
 
     std::unique_ptr<CProject> m_project;
     _bstr_t m_projectPath;

@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Pages/ParameterView.h"
 
 #include "OnlineParameterization/ControlFace.h"
+#include "UIFramework/Areas/AreaInterfaces.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Focus.h"
 
@@ -33,6 +34,12 @@ void CParameterView::Activate()
     CDeviceView::Activate();
     m_parameters.ForgetRefusals();
     ReadLater();
+}
+
+void CParameterView::Deactivate()
+{
+    CDeviceView::Deactivate();
+    ShowActivity({});
 }
 
 void CParameterView::BeginReading()
@@ -178,4 +185,11 @@ void CParameterView::UpdateEditability()
     m_parameters.Enable(IsEditable());
     const bool canRead = !m_isReading && GetController().GetUserLevel() != QStringLiteral("observer");
     EnablePageButtons(GetController(), canRead, m_isLoaded, m_isLoaded && m_parameters.IsValid());
+    ShowActivity(m_isReading ? TranslateCaption(GetTexts(), QStringLiteral("Reading the values of this page")) : QString());
+}
+
+void CParameterView::ShowActivity(const QString& text) const
+{
+    if (IStatusArea* status = GetController().GetStatusArea())
+        status->SetText(text);
 }

@@ -21,6 +21,7 @@ public:
     CParameterView(std::int32_t viewId, const SPageContext& context, const SParameterPage& page);
 
     void Activate() override;
+    void Deactivate() override;
     void OnRead() override;
     void OnDefault() override;
     void OnApply() override;
@@ -46,6 +47,7 @@ private:
     void OnSilence();
     void GiveUp();
     void ReturnFocus();
+    void ShowActivity(const QString& text) const;
     QString Write(std::uint32_t parameter, const QString& value) const;
 
     const SParameterPage& m_page;

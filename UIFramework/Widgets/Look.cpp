@@ -52,6 +52,7 @@ QLineEdit, QComboBox {
     selection-background-color: #1B5E9E; selection-color: white;
 }
 QLineEdit { padding: 0 2px 1px 2px; }
+QComboBox { combobox-popup: 0; }
 QComboBox QLineEdit { border: 0; padding: 0; }
 QLineEdit[bad="true"] { border-color: #C0271D; }
 QLineEdit:disabled, QComboBox:disabled { background: #EDF0F3; border-color: #D3DAE0; color: #52616F; }
