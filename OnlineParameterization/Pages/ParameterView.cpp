@@ -185,7 +185,8 @@ void CParameterView::UpdateEditability()
     m_parameters.Enable(IsEditable());
     const bool canRead = !m_isReading && GetController().GetUserLevel() != QStringLiteral("observer");
     EnablePageButtons(GetController(), canRead, m_isLoaded, m_isLoaded && m_parameters.IsValid());
-    ShowActivity(m_isReading ? TranslateCaption(GetTexts(), QStringLiteral("Reading the values of this page")) : QString());
+    ShowActivity(
+        m_isReading ? TranslateCaption(GetTexts(), QStringLiteral("Reading the values of this page")) : QString());
 }
 
 void CParameterView::ShowActivity(const QString& text) const
