@@ -180,7 +180,7 @@ void CFrameWindow::Advance()
     if (m_isLeaving && QApplication::activePopupWidget() != nullptr)
         QApplication::activePopupWidget()->close();
     // Whoever waits for the user of a window that closes gets no answer.
-    if (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget()); m_isLeaving && dialog != nullptr)
+    for (auto* dialog : m_isLeaving ? findChildren<QDialog*>() : QList<QDialog*>())
         dialog->reject();
     // A DTM that waits for its user can do nothing else.
     if (m_isAdvancing || m_openQuestions > 0)
@@ -437,7 +437,8 @@ void CFrameWindow::ShowMessage(const QString& title, const QString& text, QMessa
         return;
     auto* box = new CMessageBox(this, title, text, kind);
     box->setAttribute(Qt::WA_DeleteOnClose);
-    box->open();
+    box->show();
+    box->activateWindow();
 }
 
 void CFrameWindow::Tell(const CProjectDevice& device, const QString& words, bool isTrouble)

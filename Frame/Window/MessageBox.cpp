@@ -2,7 +2,10 @@
 
 #include "UIFramework/Widgets/Look.h"
 
+#include <QApplication>
+#include <QEventLoop>
 #include <QPainter>
+#include <QWindow>
 
 namespace {
 
@@ -35,4 +38,41 @@ CMessageBox::CMessageBox(QWidget* parent, const QString& title, const QString& t
     setText(text);
     setIconPixmap(MakeSign(kind, devicePixelRatioF()));
     setStandardButtons(Ok);
+    setModal(false);
+}
+
+int CMessageBox::Ask()
+{
+    QEventLoop loop;
+    connect(this, &QDialog::finished, &loop, &QEventLoop::quit);
+    qApp->installEventFilter(this);
+    show();
+    activateWindow();
+    loop.exec();
+    qApp->removeEventFilter(this);
+    return result();
+}
+
+bool CMessageBox::eventFilter(QObject* object, QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::Wheel:
+    case QEvent::ContextMenu:
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::Shortcut: {
+        const QWidget* behind = parentWidget()->window();
+        const auto* widget = qobject_cast<QWidget*>(object);
+        if (object != behind->windowHandle() && (widget == nullptr || widget->window() != behind))
+            return false;
+        raise();
+        activateWindow();
+        return true;
+    }
+    default:
+        return QMessageBox::eventFilter(object, event);
+    }
 }

@@ -76,7 +76,7 @@ _bstr_t CUserMessage::Show(QWidget* parent, const QString& sender) const
         if (m_default == name)
             box.setDefaultButton(button);
     }
-    const int answer = box.exec();
+    const int answer = box.Ask();
     for (const auto& [name, button] : Buttons) {
         if (answer == button)
             return u"<FDT xmlns='x-schema:FDTUserMessageSchema.xml'><FDTUserMessageResponse resultMessage='"

@@ -110,11 +110,13 @@ protected:
         bool isDone = false;
         QTimer timer;
         QObject::connect(&timer, &QTimer::timeout, &timer, [&] {
-            auto* dialog = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
-            if (dialog == nullptr || isDone)
-                return;
-            isDone = true;
-            react(*dialog);
+            for (QWidget* each : QApplication::topLevelWidgets()) {
+                auto* dialog = qobject_cast<QMessageBox*>(each);
+                if (dialog == nullptr || !dialog->isVisible() || isDone)
+                    continue;
+                isDone = true;
+                return react(*dialog);
+            }
         });
         timer.start(5);
         return QTest::qWaitFor([&] { return isDone; }, 60000);
