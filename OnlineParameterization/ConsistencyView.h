@@ -14,7 +14,7 @@ public:
 
     explicit CConsistencyView(IUIController& controller);
 
-    CNotice<> onButton;
+    CNotice<> onButton { this };
 
     void Activate() override;
     void SetText(const QString& text);

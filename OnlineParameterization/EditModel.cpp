@@ -319,7 +319,8 @@ bool CEditModel::OnActionEvent(CActionEvent& event)
         return true;
     case CControlFace::Print:
         // The frame may want to print at once, and this event has to end first.
-        QTimer::singleShot(0, GetController().GetFrameWindow(), [this] { RunHandler([this] { RequestPrint(); }); });
+        QTimer::singleShot(0, GetController().GetFrameWindow(),
+            [this] { RunHandler(GetController().GetFrameWindow(), [this] { RequestPrint(); }); });
         return true;
     case CControlFace::Help:
         ShowHelp(GetController().GetActiveViewId());

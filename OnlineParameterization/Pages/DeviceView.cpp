@@ -52,7 +52,7 @@ void CDeviceView::showEvent(QShowEvent* event)
 {
     CApplicationViewBase::showEvent(event);
     if (IsActive())
-        RunHandler([this] { m_header.RequestState(); });
+        RunHandler(this, [this] { m_header.RequestState(); });
 }
 
 void CDeviceView::ApplyTexts()

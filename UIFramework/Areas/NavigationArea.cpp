@@ -26,7 +26,7 @@ CNavigationArea::CNavigationArea(QWidget* parent, IUIController& controller)
     CNavigationArea::ResetStateIcons();
     onSelect = [this](QTreeWidgetItem* item) { m_controller.ActivateView(GetItemData(item)->viewId); };
     connect(this, &QTreeWidget::itemClicked, this,
-        [this](const QTreeWidgetItem* item) { RunHandler([&] { ReturnTo(item); }); });
+        [this](const QTreeWidgetItem* item) { RunHandler(this, [&] { ReturnTo(item); }); });
 }
 
 SNavigationEntry& CNavigationArea::AddEntry(std::int32_t viewId, const QString& label, QTreeWidgetItem* parent)

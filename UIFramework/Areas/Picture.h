@@ -12,7 +12,7 @@ class CPicture final : public QWidget {
 public:
     CPicture(QWidget* parent, int maximumHeight);
 
-    CNotice<> onClick;
+    CNotice<> onClick { this };
 
     void SetPicture(const QPixmap& picture);
     // Null when the file cannot be read.

@@ -61,7 +61,7 @@ void CToolbarArea::AddButtonBitmapFile(std::int32_t command, const _bstr_t& path
 
 void CToolbarArea::Click(std::int32_t command, const QToolButton& button)
 {
-    RunHandler([&] {
+    RunHandler(this, [&] {
         CActionEvent event(command,
             !button.isCheckable()    ? CActionEvent::Push
                 : button.isChecked() ? CActionEvent::Checked

@@ -1,7 +1,8 @@
 #include "UIFramework/Control/Clock.h"
 
 #include "DTM/Foundation/Failures/FailureFrames.h"
-#include "UIFramework/Widgets/HandlingScope.h"
+
+#include <QScopedValueRollback>
 
 #include <algorithm>
 
@@ -61,7 +62,7 @@ void CClock::RunDue()
     if (next != m_timers.end() && next->second.due <= GetElapsed()) {
         next->second.due = GetElapsed() + next->second.period;
         const auto function = next->second.function; // it may stop its timer
-        const CHandlingScope scope;
+        const QScopedValueRollback calling(m_isCalling, true); // a question to the user lets others run inside
         LogFailureOf(u"A user interface failed to handle a timer.", HERE, function);
     }
     WakeForNext();

@@ -25,6 +25,8 @@ public:
     // never pile up.
     TimerId Start(Duration period, std::function<void()> function);
     void Stop(TimerId timer);
+    // One of these functions runs.
+    bool IsCalling() const { return m_isCalling; }
 
     // From the first call on, time passes here alone. Timers run in the order of their time.
     void Advance(Duration duration);
@@ -42,6 +44,7 @@ private:
 
     std::map<TimerId, STimer> m_timers;
     TimerId m_lastTimer = 0;
+    bool m_isCalling = false;
     QTimer m_wakeUp;
     std::chrono::steady_clock::time_point m_start = std::chrono::steady_clock::now();
     QDateTime m_frozenStart; // local time at m_start, once time passes by hand

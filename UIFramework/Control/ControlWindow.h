@@ -30,7 +30,7 @@ public:
     CStatusArea* const statusArea;
 
     // Before it is shown for the first time, in its final size.
-    CNotice<> onFirstShow;
+    CNotice<> onFirstShow { this };
 
     // The page gets the rest.
     void SetNavigationWidth(int width);

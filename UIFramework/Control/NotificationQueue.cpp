@@ -1,13 +1,13 @@
 #include "UIFramework/Control/NotificationQueue.h"
 
 #include "DTM/Foundation/AutoFlag.h"
-#include "UIFramework/Widgets/HandlingScope.h"
 
 #include <chrono>
 #include <utility>
 
-CNotificationQueue::CNotificationQueue(Receiver receiver)
+CNotificationQueue::CNotificationQueue(Receiver receiver, std::function<bool()> isHandling)
     : m_receiver(std::move(receiver))
+    , m_isHandling(std::move(isHandling))
 {
     m_nextLook.setSingleShot(true);
     m_nextLook.setInterval(std::chrono::milliseconds(50));
@@ -17,7 +17,7 @@ CNotificationQueue::CNotificationQueue(Receiver receiver)
 bool CNotificationQueue::Add(std::int32_t kind, const _bstr_t& data)
 {
     m_waiting.push_back({ kind, data });
-    if (m_waiting.size() == 1 && !CHandlingScope::IsOpen())
+    if (m_waiting.size() == 1 && !m_isHandling())
         return DeliverWaiting();
     DeliverLater();
     return true;
@@ -27,7 +27,7 @@ bool CNotificationQueue::DeliverWaiting()
 {
     if (m_isDelivering)
         return true;
-    if (CHandlingScope::IsOpen()) {
+    if (m_isHandling()) {
         // A question to the user runs the event loop inside of what is being handled.
         m_nextLook.start();
         return true;

@@ -9,12 +9,12 @@
 #include <functional>
 
 // The DTM's notifications on their way into one user interface. They are delivered in their order, one after the other,
-// and wait while an event is handled. On the window thread.
+// and wait while that one handles an event. On the window thread.
 class CNotificationQueue {
 public:
     // The receiver answers false for a failure.
     using Receiver = std::function<bool(std::int32_t kind, const _bstr_t& data)>;
-    explicit CNotificationQueue(Receiver receiver);
+    CNotificationQueue(Receiver receiver, std::function<bool()> isHandling);
 
     // Delivers at once when nothing stands against it, and then answers false when the receiver failed.
     bool Add(std::int32_t kind, const _bstr_t& data);
@@ -51,6 +51,7 @@ private:
     void DeliverLater();
 
     Receiver m_receiver;
+    std::function<bool()> m_isHandling;
     std::deque<SNotification> m_waiting;
     int m_holds = 0;
     bool m_isDelivering = false;

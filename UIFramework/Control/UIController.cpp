@@ -17,7 +17,8 @@
 
 CUIController::CUIController(const _bstr_t& progId)
     : m_progId(progId)
-    , m_notifications([this](std::int32_t kind, const _bstr_t& data) { return Deliver(kind, data); })
+    , m_notifications([this](std::int32_t kind, const _bstr_t& data) { return Deliver(kind, data); },
+          [this] { return IsHandling(); })
 {
 }
 

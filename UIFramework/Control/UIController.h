@@ -29,11 +29,8 @@ public:
     bool OnUpdateUI(std::int32_t kind, const _bstr_t& data) { return m_notifications.Add(kind, data); }
     // Nothing is delivered while the answer lives.
     [[nodiscard]] CNotificationQueue::CHold HoldNotifications() { return CNotificationQueue::CHold(m_notifications); }
-    // An event, a timer or a notification is being handled.
-    bool IsBusy() const
-    {
-        return m_notifications.IsHeld() || m_notifications.IsDelivering() || CHandlingScope::IsOpen();
-    }
+    // This user interface handles an event, a timer or a notification. Others in the process do not count.
+    bool IsBusy() const { return m_notifications.IsHeld() || m_notifications.IsDelivering() || IsHandling(); }
 
     bool FireEvent(CUIEventBase& event) override;
     bool IsDispatchingEvent() const override { return m_notifications.IsHeld(); }
@@ -76,6 +73,7 @@ public:
     std::int32_t TakeControlId() override { return m_nextControlId++; }
 
 private:
+    bool IsHandling() const { return m_clock.IsCalling() || CHandlingScope::IsOpenIn(m_window); }
     bool Deliver(std::int32_t kind, const _bstr_t& data);
     void DeactivateShownView();
     std::vector<CApplicationViewBase*> GetViews() const;

@@ -18,9 +18,9 @@ class CGrid : public QTableWidget {
 public:
     explicit CGrid(QWidget* parent = nullptr);
 
-    CNotice<int> onSelect; // the row that the user clicked or went to
-    CNotice<int> onDoubleClick;
-    CNotice<int, int> onCheck; // row and column of a mark that the user changed
+    CNotice<int> onSelect { this }; // the row that the user clicked or went to
+    CNotice<int> onDoubleClick { this };
+    CNotice<int, int> onCheck { this }; // row and column of a mark that the user changed
 
     void SetColumns(const std::vector<SGridColumn>& columns);
     void SetRowCount(int count);

@@ -18,8 +18,8 @@ class CTravelBar : public QWidget {
 public:
     using QWidget::QWidget;
 
-    CNotice<double> onDrag; // the value under the mouse, while it moves; the bar shows it already
-    CNotice<double> onRelease;
+    CNotice<double> onDrag { this }; // the value under the mouse, while it moves; the bar shows it already
+    CNotice<double> onRelease { this };
 
     void Set(const STravel& travel);
     const STravel& Get() const { return m_travel; }

@@ -10,7 +10,7 @@ class CValueBox : public QWidget {
 public:
     explicit CValueBox(QWidget* parent = nullptr);
 
-    CNotice<double> onEnter;
+    CNotice<double> onEnter { this };
 
     void SetValue(std::optional<double> value); // none: nothing is known
     std::optional<double> GetValue() const { return m_value; }

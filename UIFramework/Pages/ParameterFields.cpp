@@ -5,6 +5,7 @@
 #include "UIFramework/Pages/UIServices.h"
 #include "UIFramework/Widgets/ChoiceBox.h"
 #include "UIFramework/Widgets/EntryBox.h"
+#include "UIFramework/Widgets/Notice.h"
 #include "UIFramework/Widgets/Tips.h"
 
 #include <algorithm>
@@ -258,7 +259,8 @@ void CParameterFields::OnEdit(SField& field)
         return;
     field.refusal.clear();
     CheckAll();
-    onChange();
+    if (onChange)
+        RunHandler(m_fields.Find(field.row.field), onChange);
 }
 
 void CParameterFields::OnSelect(SField& field)

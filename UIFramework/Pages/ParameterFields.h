@@ -2,7 +2,6 @@
 
 #include "UIFramework/Fields/ParameterDescription.h"
 #include "UIFramework/Pages/PageFields.h"
-#include "UIFramework/Widgets/Notice.h"
 
 #include <cstdint>
 #include <functional>
@@ -69,7 +68,7 @@ public:
     CParameterFields(const CPageFields& fields, const SParameterTable& table, IDirectParameterAccess& descriptions,
         std::int32_t dataSource, const ITextResource& texts);
 
-    CNotice<> onChange; // by the user
+    std::function<void()> onChange; // by the user
 
     // Fills the lists, in the language of now.
     void FillLists();

@@ -8,7 +8,7 @@ class CButton : public CField<QPushButton> {
 public:
     explicit CButton(QWidget* parent = nullptr, const QString& text = {});
 
-    CNotice<> onClick;
+    CNotice<> onClick { this };
 
     // The one button of the window that the user is led to.
     void SetMain(bool isMain);

@@ -8,5 +8,5 @@ class CCheckBox : public CField<QCheckBox> {
 public:
     explicit CCheckBox(QWidget* parent = nullptr);
 
-    CNotice<> onClick; // by the user; setChecked is not told
+    CNotice<> onClick { this }; // by the user; setChecked is not told
 };

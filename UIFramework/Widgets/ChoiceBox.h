@@ -10,8 +10,8 @@ class CChoiceBox : public CField<QComboBox> {
 public:
     explicit CChoiceBox(QWidget* parent = nullptr);
 
-    CNotice<> onSelect; // the user chose another item
-    CNotice<> onEdit; // the user typed into an editable one
+    CNotice<> onSelect { this }; // the user chose another item
+    CNotice<> onEdit { this }; // the user typed into an editable one
 
     void SetItems(const QStringList& items);
     void AddItem(const QString& text);

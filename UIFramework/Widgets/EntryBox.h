@@ -9,8 +9,10 @@ class CEntryBox : public CField<QLineEdit> {
 public:
     explicit CEntryBox(QWidget* parent = nullptr);
 
-    CNotice<> onChange; // typed, or set by the program: then once for each time, also when the text is the same
-    CNotice<> onReturn;
+    CNotice<> onChange {
+        this
+    }; // typed, or set by the program: then once for each time, also when the text is the same
+    CNotice<> onReturn { this };
 
     // Also forgets that the user changed it.
     void SetText(const QString& text);

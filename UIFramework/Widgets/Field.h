@@ -14,8 +14,8 @@ public:
         this->setFocusPolicy(Qt::StrongFocus);
     }
 
-    CNotice<> onFocus; // the user came here; a focus set by the program is not told
-    CNotice<> onLeave; // the focus went elsewhere, whoever moved it
+    CNotice<> onFocus { this }; // the user came here; a focus set by the program is not told
+    CNotice<> onLeave { this }; // the focus went elsewhere, whoever moved it
 
 protected:
     void focusInEvent(QFocusEvent* event) override

@@ -9,7 +9,7 @@ class CLabel : public QLabel {
 public:
     explicit CLabel(QWidget* parent = nullptr, const QString& text = {});
 
-    CNotice<> onClick;
+    CNotice<> onClick { this };
 
 protected:
     void paintEvent(QPaintEvent* event) override;

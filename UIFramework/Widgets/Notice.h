@@ -6,11 +6,11 @@
 #include <functional>
 #include <utility>
 
-// Runs what a widget or the user has set off. A failure is logged and ends here, since nothing may be thrown through
-// the toolkit.
-template <class Body> void RunHandler(Body&& body)
+// Runs what the widget, or the user at it, has set off. A failure is logged and ends here, since nothing may be thrown
+// through the toolkit.
+template <class Body> void RunHandler(const QWidget* widget, Body&& body)
 {
-    const CHandlingScope scope;
+    const CHandlingScope scope(widget);
     LogFailureOf(u"A user interface failed to handle an event.", HERE, std::forward<Body>(body));
 }
 
@@ -18,6 +18,10 @@ template <class Body> void RunHandler(Body&& body)
 // the toolkit. The receiver must not destroy the widget; it can leave that to deleteLater.
 template <class... Arguments> class CNotice {
 public:
+    explicit CNotice(const QWidget* widget)
+        : m_widget(widget)
+    {
+    }
     CNotice& operator=(std::function<void(Arguments...)> receiver)
     {
         m_receiver = std::move(receiver);
@@ -28,9 +32,10 @@ public:
     {
         const auto receiver = m_receiver; // it may name another one meanwhile
         if (receiver)
-            RunHandler([&] { receiver(arguments...); });
+            RunHandler(m_widget, [&] { receiver(arguments...); });
     }
 
 private:
+    const QWidget* const m_widget; // whose member it is
     std::function<void(Arguments...)> m_receiver;
 };

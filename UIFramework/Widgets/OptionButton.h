@@ -10,7 +10,7 @@ class COptionButton : public CField<QRadioButton> {
 public:
     explicit COptionButton(QWidget* parent = nullptr, int group = 0);
 
-    CNotice<> onClick; // by the user; setChecked is not told
+    CNotice<> onClick { this }; // by the user; setChecked is not told
 
     int GetGroup() const { return m_group; }
 

@@ -11,7 +11,7 @@ public:
 
     // Another item was selected, by the user or the program. Deleting items never tells, and leaves none selected when
     // the selected one went.
-    CNotice<QTreeWidgetItem*> onSelect;
+    CNotice<QTreeWidgetItem*> onSelect { this };
 
     void Select(QTreeWidgetItem* item) { setCurrentItem(item); }
     void DeleteItem(QTreeWidgetItem* item);

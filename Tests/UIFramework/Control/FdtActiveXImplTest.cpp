@@ -141,16 +141,34 @@ TEST_F(FdtActiveX, DeliversNotificationsInTheirOrderAfterTheEvent)
 TEST_F(FdtActiveX, KeepsNotificationsOutOfAPagesOwnWork)
 {
     Init();
-    CButton button;
-    button.onClick = [&] {
+    CTestControl neighbour;
+    neighbour.Init();
+    const auto ask = [&] {
         Notify(ControlUpdate::ParameterReceived); // while it waits for the DTM
         QApplication::processEvents(); // as a question to the user does
         EXPECT_THAT(log, IsEmpty());
         EXPECT_FALSE(Release()) << "the page is still needed";
+        neighbour.Notify(ControlUpdate::ParameterReceived);
+        EXPECT_THAT(neighbour.TakeLog(), ElementsAre("model hears 100"));
     };
-    button.click();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !log.empty(); }));
-    EXPECT_THAT(log, ElementsAre("model hears 100"));
+    const auto expectNotification = [&] {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !log.empty(); }));
+        EXPECT_THAT(TakeLog(), ElementsAre("model hears 100"));
+    };
+    QDialog dialog(GetWindow().pages);
+    for (QWidget* place : { static_cast<QWidget*>(GetWindow().pages), static_cast<QWidget*>(&dialog) }) {
+        CButton button(place);
+        button.onClick = ask;
+        button.click();
+        expectNotification();
+    }
+    CClock& clock = GetController().GetClock();
+    clock.Start(std::chrono::seconds(1), [&] {
+        ask();
+        EXPECT_TRUE(neighbour.Release()) << "nothing runs in it";
+    });
+    clock.Advance(std::chrono::seconds(1));
+    expectNotification();
 }
 
 TEST_F(FdtActiveX, TellsTheOthersWhenOneFails)

@@ -22,7 +22,7 @@ QString CFdtDatePickerControl::GetDateText() const { return m_edit->date().toStr
 
 void CFdtDatePickerControl::Commit()
 {
-    RunHandler([&] {
+    RunHandler(m_edit, [&] {
         if (m_edit->date() == m_sent)
             return;
         UpdateState();
