@@ -10,8 +10,15 @@ void CDeviceConnection::Open(IDTMStatus& status, std::uint8_t busAddress)
     m_device.SetBusAddress(busAddress);
 }
 
+void CDeviceConnection::Attach()
+{
+    m_provider.AttachToCurrentThread();
+    m_isAttached = true;
+}
+
 void CDeviceConnection::Detach()
 {
+    m_isAttached = false;
     Close();
     m_provider.DetachFromThread();
 }

@@ -12,7 +12,9 @@ public:
     // The status object, which must give access to the frame too, is not owned.
     void Open(IDTMStatus& status, std::uint8_t busAddress);
     // The thread that uses the device holds the channel meanwhile.
-    void Attach() { m_provider.AttachToCurrentThread(); }
+    void Attach();
+    // Only then may that thread use the device. On this thread alone.
+    bool IsAttached() const { return m_isAttached; }
     // On the same thread: ends the connection and lets go of the channel.
     void Detach();
     // Disconnects, or aborts when that fails. On the thread that uses the device.
@@ -26,4 +28,5 @@ private:
     CCommunicationProvider m_provider;
     CDPV1AccessSynchron m_access;
     CProfibusPAUtilities m_device;
+    bool m_isAttached = false;
 };

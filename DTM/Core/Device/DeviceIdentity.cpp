@@ -56,6 +56,8 @@ void CDeviceIdentity::Refuse()
 
 bool CDeviceIdentity::Ensure()
 {
+    if (!m_connection.IsAttached())
+        return false; // an older request meets a connection that the frame is just opening
     if (m_identity == EDeviceIdentity::Unknown)
         Check(false);
     IOnlineConsistencyService* consistency = m_model.GetOnlineConsistencyService();
