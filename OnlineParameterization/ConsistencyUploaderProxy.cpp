@@ -195,6 +195,8 @@ void CConsistencyUploaderProxy::OnButton()
 {
     if (m_state == EState::Failed)
         Begin();
+    else if (m_state == EState::Completing)
+        Complete(); // no upload is left whose end the DTM could tell
     else if (m_state != EState::Canceling)
         Cancel();
 }

@@ -172,6 +172,20 @@ TEST_F(OnlineControlThreads, ForgetsACancelThatCameTooLate)
     EXPECT_TRUE(control->ShowsView(1100));
 }
 
+TEST_F(OnlineControlThreads, OpensItsPagesWhenTheUserWaitsNoLonger)
+{
+    Connect();
+    Open();
+    EXPECT_TRUE(control->ShowsView(1100));
+    EXPECT_TRUE(control->Close());
+    SetBusTime(std::chrono::milliseconds(200));
+    Open(); // the device has been read before
+    EXPECT_TRUE(control->Shows(QStringLiteral("has been read")));
+    EXPECT_TRUE(control->Click(QStringLiteral("Cancel")));
+    EXPECT_EQ(1100, control->GetController().GetActiveViewId());
+    SetBusTime({});
+}
+
 TEST_F(OnlineControlThreads, TriesOnceForAPageThatIsOpenedAfterAFailure)
 {
     SetFault("ReadRequest 2/77", EBusFault::Refuses);
