@@ -90,6 +90,7 @@ TEST_F(RequestsThreads, MakeSureOfTheDeviceOnEachConnection)
         EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
         EXPECT_TRUE(Write(Trans1Deadband));
         EXPECT_TRUE(Finish());
+        EXPECT_TRUE(checks.empty() || Hears(checks.back())); // on a thread of its own
         EXPECT_EQ(messages.empty(), std::ranges::count(TakeRequests(), "WriteRequest 2/38") == 1);
         std::erase_if(frame->calls, [](const std::string& call) {
             return !call.starts_with("OnErrorMessage") && !call.starts_with("UserDialog");
