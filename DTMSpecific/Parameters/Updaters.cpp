@@ -2,6 +2,7 @@
 
 #include "DTMSpecific/Methods/BlockMode.h"
 #include "DTMSpecific/Parameters/ParameterDescriptions.h"
+#include "DTMSpecific/Parameters/TablePoints.h"
 #include "DTMSpecific/Parameters/Tables/ValueLists.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/Types/EnumParameter.h"
@@ -110,24 +111,12 @@ void OfferLimits(const IVirtualMemory& store, const SReaction& reaction)
     Offer(store, status.limitId, isLimited ? ofGood : all, Constant);
 }
 
-bool HasOwnCharacteristic(const IVirtualMemory& store)
-{
-    constexpr std::uint32_t UserDefined = 1;
-    return Read(store, Trans1LinType) == UserDefined;
-}
-
-// The table grows in these steps; a point shows when the table is larger than the step before it.
-constexpr std::uint32_t TableSizes[] = { 3, 5, 9, 17 };
-
 void ShowTablePoints(const IVirtualMemory& store, std::uint32_t firstPoint)
 {
-    const bool isShown = HasOwnCharacteristic(store);
-    const std::uint32_t size = Read(store, Trans1TabActualNumber);
+    const std::uint32_t shownPoints = UsesTable(store) ? CountTablePoints(store) : 0;
     for (std::uint32_t point = firstPoint; point < TablePointCount; ++point) {
-        const auto next = std::ranges::upper_bound(TableSizes, point);
-        const bool isInTable = next == std::begin(TableSizes) || size > *std::prev(next);
-        store.GetPrimitiveParameter(GetTableX(point)).SetVisible(isShown && isInTable);
-        store.GetPrimitiveParameter(GetTableY(point)).SetVisible(isShown && isInTable);
+        store.GetPrimitiveParameter(GetTableX(point)).SetVisible(point < shownPoints);
+        store.GetPrimitiveParameter(GetTableY(point)).SetVisible(point < shownPoints);
     }
 }
 
@@ -135,10 +124,14 @@ void ShowTable(const IVirtualMemory& store, const SReaction&)
 {
     ShowTablePoints(store, 0);
     for (const std::uint32_t parameterId : { Trans1TabActualNumber, Trans1TabXGen, Trans1TabYGen })
-        store.GetPrimitiveParameter(parameterId).SetVisible(HasOwnCharacteristic(store));
+        store.GetPrimitiveParameter(parameterId).SetVisible(UsesTable(store));
 }
 
-void ResizeTable(const IVirtualMemory& store, const SReaction&) { ShowTablePoints(store, TableSizes[0]); }
+void ResizeTable(const IVirtualMemory& store, const SReaction&)
+{
+    constexpr std::uint32_t SmallestTable = 3;
+    ShowTablePoints(store, SmallestTable);
+}
 
 // In this order; those of one watched parameter stand together.
 constexpr SReaction Reactions[] = {

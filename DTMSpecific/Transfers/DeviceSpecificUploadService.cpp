@@ -1,6 +1,7 @@
 #include "DTMSpecific/Transfers/DeviceSpecificUploadService.h"
 
 #include "DTMSpecific/Parameters/ParameterIds.h"
+#include "DTMSpecific/Parameters/TablePoints.h"
 #include "DTMSpecific/Transfers/TransferList.h"
 #include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/CommunicationOptimizer.h"

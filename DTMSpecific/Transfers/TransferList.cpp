@@ -1,19 +1,13 @@
 #include "DTMSpecific/Transfers/TransferList.h"
 
 #include "DTMSpecific/Parameters/ParameterIds.h"
+#include "DTMSpecific/Parameters/TablePoints.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
-
-#include <algorithm>
 
 using namespace ParameterId;
 
 namespace {
-
-std::uint8_t Read(const IVirtualMemory& parameters, EParameterId parameterId)
-{
-    return parameters.GetPrimitiveParameter(parameterId).GetValueWrapper().GetUInt8();
-}
 
 // Units come before the values that they belong to.
 constexpr EParameterId DeviceDescription[] = { TravelControlHigh, TravelControlLow, LanguageCode, DeviationUnitsIndex,
@@ -26,20 +20,6 @@ constexpr EParameterId DeviceDescription[] = { TravelControlHigh, TravelControlL
     ValveEndConnection, ValveFlowDirection, ValvePressureClass, ValveLeakClass, ValveTrimNumber, ValveTrimType,
     ValveTrimMaterial, ValveTrimPackagingStyle, ValveStemDiameterValue, ValveTrimCharacteristics };
 
-// The device knows tables of these sizes.
-std::uint32_t CountTablePoints(std::uint8_t tableSize)
-{
-    constexpr std::uint8_t Sizes[] = { 3, 5, 9, 17, ParameterId::TablePointCount };
-    const auto* size = std::ranges::lower_bound(Sizes, tableSize);
-    return size != std::end(Sizes) ? *size : TablePointCount;
-}
-
-}
-
-bool UsesTable(const IVirtualMemory& parameters)
-{
-    constexpr std::uint8_t TableCharacteristic = 1;
-    return Read(parameters, Trans1LinType) == TableCharacteristic;
 }
 
 std::vector<std::uint32_t> ListDataSet(const IVirtualMemory& parameters, ETransferDirection direction)
@@ -47,7 +27,7 @@ std::vector<std::uint32_t> ListDataSet(const IVirtualMemory& parameters, ETransf
     const bool isDownload = direction == ETransferDirection::Download;
     std::vector<std::uint32_t> list;
     constexpr std::uint8_t LinearValve = 0;
-    if (Read(parameters, Trans1ValveType) == LinearValve)
+    if (parameters.GetPrimitiveParameter(Trans1ValveType).GetValueWrapper().GetUInt8() == LinearValve)
         list.push_back(LeverLength);
     list.insert(list.end(), { Trans1SetpCutoffDec, Trans1SetpCutoffInc, Trans1ActuatorAction });
     if (isDownload)
@@ -56,7 +36,7 @@ std::vector<std::uint32_t> ListDataSet(const IVirtualMemory& parameters, ETransf
     if (UsesTable(parameters)) {
         if (isDownload)
             list.push_back(Trans1TabActualNumber);
-        const std::uint32_t pointCount = CountTablePoints(Read(parameters, Trans1TabActualNumber));
+        const std::uint32_t pointCount = CountTablePoints(parameters);
         for (std::uint32_t point = 0; point < pointCount; ++point)
             list.push_back(GetTableX(point)); // the y value travels with it
     }

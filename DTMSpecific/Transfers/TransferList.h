@@ -7,9 +7,6 @@ class IVirtualMemory;
 
 enum class ETransferDirection { Upload, Download };
 
-// Whether the valve follows the points of the characteristic table.
-bool UsesTable(const IVirtualMemory& parameters);
-
 // The parameters that make up the data set, in the order of their transfer. The values of the valve type, the
 // characteristic and the size of its table decide which these are. Some are listed twice.
 std::vector<std::uint32_t> ListDataSet(const IVirtualMemory& parameters, ETransferDirection direction);
