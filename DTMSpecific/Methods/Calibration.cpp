@@ -74,9 +74,10 @@ void TakeOutOfService(CDeviceMethod& method, std::int32_t textNumber)
     method.Write(WriteFunc1TargetMode, Func1TargetMode, BlockMode::OutOfService);
 }
 
+// The text shows the status: it may be one that nobody here knows, and only the user can tell what it means.
 void PutIntoService(CDeviceMethod& method, std::int32_t textNumber)
 {
-    method.Acknowledge(textNumber);
+    method.Acknowledge(textNumber, { Trans1SelfCalibrationStatus });
     method.Write(WriteFunc1TargetMode, Func1TargetMode, BlockMode::Automatic);
 }
 
@@ -97,7 +98,7 @@ std::uint8_t MeasureTravel(
     return status;
 }
 
-// Ends when the device is tuned.
+// Ends when the device no longer says that it tunes itself.
 std::uint8_t SearchLeakageAndTune(CDeviceMethod& method, std::uint8_t travelStatus, const SDeadline& deadline)
 {
     if (travelStatus == TravelDone) {

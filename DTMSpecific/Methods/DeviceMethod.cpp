@@ -24,7 +24,10 @@ _bstr_t CDeviceMethod::GetText(std::int32_t number) const
     return GetLanguageText(GetName() + u"_" + CConversions::ToString(number));
 }
 
-void CDeviceMethod::Acknowledge(std::int32_t textNumber) { m_builtIns.Acknowledge(GetText(textNumber)); }
+void CDeviceMethod::Acknowledge(std::int32_t textNumber, const std::vector<std::uint32_t>& parameterIds)
+{
+    m_builtIns.Acknowledge(GetText(textNumber), parameterIds);
+}
 
 void CDeviceMethod::Delay(std::uint32_t seconds, std::int32_t textNumber)
 {

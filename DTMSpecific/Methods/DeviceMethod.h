@@ -3,6 +3,7 @@
 #include "DeviceModel/Methods/ProfibusMethodBase.h"
 
 #include <functional>
+#include <vector>
 
 // The commands that methods send on their own.
 enum class EMethodCommand : std::int32_t {
@@ -29,7 +30,8 @@ public:
 
     CDeviceMethod(CMethodEnvironment& environment, std::int32_t methodId, const _bstr_t& name, Body body);
 
-    void Acknowledge(std::int32_t textNumber);
+    // The text may show the parameters' values, as %{0}, %{1} and so on.
+    void Acknowledge(std::int32_t textNumber, const std::vector<std::uint32_t>& parameterIds = {});
     void Delay(std::uint32_t seconds, std::int32_t textNumber);
     std::uint32_t Select(std::int32_t promptNumber, std::int32_t optionsNumber);
     // False when the parameter has refused the user's value.

@@ -54,6 +54,7 @@ protected:
             for (std::int32_t i = 1; i <= count; ++i)
                 GetLanguageSupport().AddText(
                     method + CConversions::ToString(i), name + CConversions::ToString(i) + u"!;B");
+        GetLanguageSupport().AddText(u"trav_calib_methode_9", u"TRAVEL_9 %{0}");
         user.onPage = [this](const _bstr_t& page) { Answer(page); };
     }
     ~DeviceMethodsThreads() override { GetLanguageSupport().Clear(); }
@@ -216,6 +217,16 @@ TEST_F(DeviceMethodsThreads, EndWhenTheCalibrationFails)
     answers.clear();
     EXPECT_TRUE(Run(MethodId::TravelCalibration));
     EXPECT_EQ(8, GetRecord(EDeviceBlock::Output, 6)[0]);
+}
+
+// Whether a status that nobody knows is a success must be the user's decision.
+TEST_F(DeviceMethodsThreads, ShowTheStatusThatEndsACalibration)
+{
+    Change([](CPositioner& valve) { valve.calibrationFault = 48; });
+    answers = { { "TRAVEL_9", "cancel" } };
+    EXPECT_FALSE(Run(MethodId::TravelCalibration));
+    EXPECT_EQ("TRAVEL_9 48", GetText(user.pages.back()));
+    EXPECT_EQ(128, GetRecord(EDeviceBlock::Output, 6)[0]);
 }
 
 TEST_F(DeviceMethodsThreads, LeaveADeviceThatNeverFinishes)
