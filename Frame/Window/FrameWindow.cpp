@@ -303,8 +303,12 @@ void CFrameWindow::CopyProject()
 {
     const QString path = QFileDialog::getSaveFileName(
         this, QStringLiteral("Save a copy of the project"), QString(), QStringLiteral("Projects (*.xml)"));
-    if (path.isEmpty() || !std::ranges::all_of(m_devices, [this](const auto& device) { return Store(*device); }))
+    if (path.isEmpty())
         return;
+    for (const auto& device : m_devices) {
+        if (!Store(*device))
+            return ShowNotice(*device, QStringLiteral("The data set can't be saved now: the project was not copied."));
+    }
     std::filesystem::copy_file(Platform::ToFileSystemPath(m_projectPath), path.toStdString(),
         std::filesystem::copy_options::overwrite_existing);
 }
@@ -349,8 +353,10 @@ void CFrameWindow::FillProjectMenu(QMenu& menu)
     menu.addSeparator();
     AddAction(menu, QStringLiteral("Open..."), [this] { ChooseProject(); });
     AddAction(menu, QStringLiteral("Save"), [this] {
-        for (const auto& device : m_devices)
-            Tell(*device, Store(*device) ? QStringLiteral("saved") : QStringLiteral("not saved"), false);
+        for (const auto& device : m_devices) {
+            const bool isStored = Store(*device);
+            Tell(*device, isStored ? QStringLiteral("saved") : QStringLiteral("not saved"), !isStored);
+        }
     });
     AddAction(menu, QStringLiteral("Save a copy..."), [this] { CopyProject(); });
     menu.addSeparator();
