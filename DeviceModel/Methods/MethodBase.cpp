@@ -141,15 +141,15 @@ _bstr_t CMethodBase::Run(const _bstr_t& argument, bool isAbortMethod)
             { m_runStore, m_usesWorkingCopy ? &workingCopy : nullptr, m_localVariables.get(), m_notificationTarget });
 
     _bstr_t result;
-    const bool isFinished = RunBody(argument, isAbortMethod, result);
+    bool isFinished = RunBody(argument, isAbortMethod, result);
     // The abort has done its work, or came too late.
     ClearAbort();
     if (!isFinished)
         RunAbortMethods();
     else if (m_library != nullptr)
-        m_library->OnMethodEnd();
+        isFinished = m_library->OnMethodEnd();
     m_hasFinished = isFinished;
-    return result;
+    return isFinished ? result : _bstr_t();
 }
 
 IVirtualMemory& CMethodBase::GetDeviceStore() const

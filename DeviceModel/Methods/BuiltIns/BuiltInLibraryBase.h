@@ -35,8 +35,8 @@ public:
 
     void SetTitle(const _bstr_t& title) { m_title = title; }
     void SetRun(const CMethodRun& run) { m_run = run; }
-    // After a run that finished: what becomes of a working copy.
-    virtual void OnMethodEnd() { }
+    // After a run that finished: what becomes of a working copy. False when some of it was lost.
+    virtual bool OnMethodEnd() { return true; }
 
     // Cancels the page that waits, else the next one.
     void Abort() { m_abort.Set(); }

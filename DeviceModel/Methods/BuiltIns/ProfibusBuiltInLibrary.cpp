@@ -10,15 +10,16 @@
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Services/Communication.h"
 
-void CPROFIBUSBuiltInLibrary::OnMethodEnd()
+bool CPROFIBUSBuiltInLibrary::OnMethodEnd()
 {
     const CWorkingCopy* copy = GetRun().workingCopy;
     if (copy == nullptr)
-        return;
+        return true;
     if (m_methodEnd == EMethodEnd::Save)
-        SaveValues(*copy);
-    else if (m_methodEnd == EMethodEnd::Send)
+        return SaveValues(*copy);
+    if (m_methodEnd == EMethodEnd::Send)
         SendAllValues(*copy, *GetEnvironment().communication);
+    return true;
 }
 
 void CPROFIBUSBuiltInLibrary::ReadCommand(const CCommandIdentifier& command)

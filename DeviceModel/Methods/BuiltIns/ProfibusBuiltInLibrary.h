@@ -12,7 +12,7 @@ public:
     using CBuiltInLibraryBase::CBuiltInLibraryBase;
 
     void SetMethodEnd(EMethodEnd end) { m_methodEnd = end; }
-    void OnMethodEnd() override;
+    bool OnMethodEnd() override;
 
     // Both work on the values that the method works on.
     void ReadCommand(const CCommandIdentifier& command);

@@ -22,7 +22,8 @@ protected:
         };
     }
 
-    void Run(EMethodEnd end, const std::function<void(CTestMethod& method)>& body)
+    // True when the method came to its end.
+    bool Run(EMethodEnd end, const std::function<void(CTestMethod& method)>& body)
     {
         CTestMethod method(
             environment, 1, u"method",
@@ -33,6 +34,7 @@ protected:
             true);
         method.BuiltIns().SetMethodEnd(end);
         method.Execute({}, {}, nullptr);
+        return method.HasFinished();
     }
 
     CUser user;
@@ -54,7 +56,7 @@ TEST_F(WorkingCopy, IsDiscardedSavedOrSent)
     const CValueWrapper& value = online.GetPrimitiveParameter(Value).GetValueWrapper();
     EXPECT_EQ(0, value.GetFloat());
     EXPECT_FALSE(online.IsModified());
-    Run(EMethodEnd::Save, change);
+    EXPECT_TRUE(Run(EMethodEnd::Save, change));
     EXPECT_EQ(0.001953125F, value.GetFloat());
     EXPECT_TRUE(online.IsModified());
 }
@@ -111,10 +113,10 @@ TEST_F(WorkingCopy, IsSentUpToTheFirstFailure)
 TEST_F(WorkingCopy, TellsTheLogWhatCouldNotBeSaved)
 {
     const CapturedLog log;
-    Run(EMethodEnd::Save, [&](CTestMethod& method) {
+    EXPECT_FALSE(Run(EMethodEnd::Save, [&](CTestMethod& method) {
         method.BuiltIns().AssignInteger(Level, 1);
         online.GetBuffer(false).Clear();
-    });
+    }));
     EXPECT_NE(std::string::npos, log.Text().find("Not all values of a method could be saved."));
 }
 
