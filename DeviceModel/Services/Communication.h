@@ -36,7 +36,8 @@ public:
 };
 
 // Reads and writes single parameters of the device, in the selected store. A failure is reported to the frame, the log
-// and the controls, then thrown. On the command worker's thread.
+// and the controls, then thrown. A parameter that is hidden, or not for this direction, is passed over without one. On
+// the command worker's thread.
 class ICommunication {
 public:
     virtual ~ICommunication() = default;

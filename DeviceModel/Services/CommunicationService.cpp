@@ -65,8 +65,11 @@ private:
             || !m_service.IsWritable(m_online, m_parameterId))
             return;
         m_command = m_service.GetWriteCommandIdentifier(m_parameterId);
+        const CTransaction* transaction = m_service.m_assembler->FindTransaction(m_command);
+        if (transaction == nullptr)
+            return;
         std::vector<std::uint32_t> identifiers;
-        for (const CTransactionItem& item : m_service.m_assembler->FindTransaction(m_command)->requestItems) {
+        for (const CTransactionItem& item : transaction->requestItems) {
             if (item.parameterId != m_parameterId && !m_online.IsKept(item.parameterId))
                 continue;
             const auto value = m_online.GetPrimitiveParameter(item.parameterId).GetRawData();

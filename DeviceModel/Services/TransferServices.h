@@ -43,14 +43,15 @@ public:
     virtual bool CheckUnappliedData() = 0;
 };
 
-// Reads the device into the offline data set. True when every parameter was transferred; otherwise the data set is as
-// it was before.
+// Reads the device into the offline data set. True when every parameter was transferred that ICommunication does not
+// pass over; otherwise the data set is as it was before.
 class IUploadService : public virtual ITransferService {
 public:
     virtual bool PerformUploadFromDevice(bool& isCanceled) = 0;
 };
 
-// Writes the offline data set into the device. True when the device has confirmed every parameter.
+// Writes the offline data set into the device. True when the device has confirmed every parameter that ICommunication
+// does not pass over.
 class IDownloadService : public virtual ITransferService {
 public:
     virtual bool PerformDownloadToDevice(bool& isCanceled) = 0;

@@ -140,6 +140,9 @@ TEST_F(CommunicationService, WritesWhatWasRequested)
     EXPECT_THAT(frame->calls, IsEmpty());
     EXPECT_NE("", FailureOf([&] { communication.RequestWrite(Local)->Send(); }));
     EXPECT_NE("", FailureOf([&] { communication.RequestWrite(4711)->Send(); }));
+    communication.GetCommandSelector().AddParameterCommand(Local, 4711, true);
+    communication.hasAccess = false;
+    EXPECT_NE("", FailureOf([&] { communication.RequestWrite(Local)->Send(); })) << "without its command";
 }
 
 TEST_F(CommunicationService, RunsTheActionsOfAParameter)
