@@ -132,27 +132,6 @@ void CModuleConfiguration::OnChannelParametersChanged(const _bstr_t& channelId, 
     const _bstr_t protection = CXMLUtilities::GetAttributeValue(channel, {}, u"protectedByChannelAssignment");
     const bool isProtected = CConversions::ToBool(protection);
     // While another channel keeps the modules locked, nothing changes with this one.
-    if (isProtected || !IsOtherChannelProtected(channelId))
+    if (isProtected || !GetService().IsAnyChannelProtected(channelId))
         m_dtm.GetUIManager().NotifyControl(ModuleControl, ControlUpdate::ModulesEditable, isProtected ? u"0" : u"1");
-}
-
-bool CModuleConfiguration::IsOtherChannelProtected(const _bstr_t& channelId) const
-{
-    const ComPtr<IFdtChannelCollection> channels = m_dtm.GetChannelCollection();
-    LONG count = 0;
-    if (channels)
-        CheckResult(channels->get_Count(&count));
-    for (LONG position = 1; position <= count; ++position) {
-        ComPtr<IDispatch> channel;
-        CheckResult(channels->get_Item(_variant_t(position), channel.GetAddress()));
-        const ComPtr<IChannelConfiguration> configuration = channel;
-        if (!configuration)
-            continue;
-        _bstr_t id;
-        VARIANT_BOOL isProtected = VARIANT_FALSE;
-        if (SUCCEEDED(configuration->GetChannelId(id.GetAddress())) && id != channelId
-            && SUCCEEDED(configuration->IsChannelProtected(&isProtected)) && isProtected == VARIANT_TRUE)
-            return true;
-    }
-    return false;
 }

@@ -47,7 +47,6 @@ private:
     CProfibusExportService& GetService() const;
     void RestoreChoice();
     bool IsStored(const _bstr_t& configuration) const;
-    bool IsOtherChannelProtected(const _bstr_t& channelId) const;
     void LogChange();
 
     CDTMBase& m_dtm;

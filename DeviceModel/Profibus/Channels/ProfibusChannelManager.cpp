@@ -75,13 +75,16 @@ template <class Body> bool FindChannel(CDTMBase& dtm, const Body& body)
     return false;
 }
 
+_bstr_t GetId(IChannelConfiguration& channel)
+{
+    _bstr_t id;
+    CheckResult(channel.GetChannelId(id.GetAddress()));
+    return id;
+}
+
 bool HasChannel(CDTMBase& dtm, const _bstr_t& channelId)
 {
-    return FindChannel(dtm, [&](IChannelConfiguration& channel) {
-        _bstr_t id;
-        CheckResult(channel.GetChannelId(id.GetAddress()));
-        return id == channelId;
-    });
+    return FindChannel(dtm, [&](IChannelConfiguration& channel) { return GetId(channel) == channelId; });
 }
 
 }
@@ -243,11 +246,11 @@ void CProfibusChannelManager::FillChannelReferences(const IXMLDOMNodePtr& docume
     }
 }
 
-bool CProfibusChannelManager::IsAnyChannelProtected() const
+bool CProfibusChannelManager::IsAnyChannelProtected(const _bstr_t& exceptId) const
 {
-    return FindChannel(m_dtm, [](IChannelConfiguration& channel) {
+    return FindChannel(m_dtm, [&](IChannelConfiguration& channel) {
         VARIANT_BOOL isProtected = VARIANT_FALSE;
         CheckResult(channel.IsChannelProtected(&isProtected));
-        return FromVariantBool(isProtected);
+        return FromVariantBool(isProtected) && GetId(channel) != exceptId;
     });
 }

@@ -32,8 +32,8 @@ public:
     bool RebuildChannels(bool restore);
     // Writes slots, modules and the ids of their channels into the DTM's parameter document.
     void FillChannelReferences(const IXMLDOMNodePtr& document) const;
-    // Whether the frame has assigned one, so that its module must stay.
-    bool IsAnyChannelProtected() const;
+    // Whether the frame has assigned one, so that its module must stay. The one with this id does not count.
+    bool IsAnyChannelProtected(const _bstr_t& exceptId = {}) const;
 
 private:
     // What the documents of a channel say beside what follows from its parameter.
