@@ -11,12 +11,7 @@
 
 namespace {
 
-constexpr LONG Online = 2; // the data source
-
-enum ERequest : LONG { ForgetReads = 0, CancelConsistencyUpload = 1, CancelReads = 6, LogEvent = 11 };
-
-constexpr std::int32_t LayoutChanged = 120;
-constexpr auto LongestSilence = std::chrono::seconds(30); // of the DTM
+constexpr auto LongestDtmSilence = std::chrono::seconds(30);
 constexpr auto LongestCompletion = std::chrono::seconds(10);
 
 }
@@ -35,14 +30,14 @@ void CConsistencyUploaderProxy::Begin()
         return Fail("ONLINE_NOT_CONNECTED", "ONLINE_NOT_CONNECTED_ADVICE");
     Show("ONLINE_CONSISTENCY_LOADING", 0);
     WaitForDtm();
-    Manage(ForgetReads, {});
+    m_device.Manage(EEditRequest::ForgetReads, {});
 }
 
 void CConsistencyUploaderProxy::Stop()
 {
     StopWaiting();
     if (m_state == EState::PageShown || m_state == EState::InProgress)
-        Manage(CancelConsistencyUpload, u"CancelConsistencyUpload");
+        m_device.Manage(EEditRequest::CancelConsistencyUpload, u"CancelConsistencyUpload");
     m_state = EState::Idle;
 }
 
@@ -76,7 +71,7 @@ bool CConsistencyUploaderProxy::OnUpdateUI(std::int32_t kind, const _bstr_t& dat
     case ControlUpdate::ConsistencyEnded:
         OnUploadEnded(data);
         return true;
-    case LayoutChanged:
+    case ControlUpdate::LayoutChanged:
         return m_state != EState::Idle;
     default:
         return false;
@@ -107,15 +102,15 @@ void CConsistencyUploaderProxy::OnUploadEnded(const _bstr_t& outcome)
 {
     if (outcome == u"success")
         return Finish();
-    Manage(CancelReads, {}); // each of them would begin anew
+    m_device.Manage(EEditRequest::CancelReads, {}); // each of them would begin anew
     if (outcome == u"canceled")
         return Fail("ONLINE_CONSISTENCY_CANCELED", "ONLINE_CONSISTENCY_CANCELED_ADVICE");
     Fail("ONLINE_CONSISTENCY_FAILURE", "ONLINE_CONSISTENCY_FAILURE_ADVICE");
     const _bstr_t title = ToBstr(GetText("ONLINEUI_MSGBOX_TITLE"));
     const _bstr_t message = ToBstr(GetText("ERROR_CREATING_ONLINE_CONSISTENCY"));
-    if (const ComPtr<IUserInteraction> user = m_access)
+    if (const ComPtr<IUserInteraction> user = m_device.GetInterface())
         CheckResult(user->ShowMessage(0, title.GetBSTR(), message.GetBSTR()));
-    Manage(LogEvent, message);
+    m_device.Manage(EEditRequest::LogEvent, message);
 }
 
 void CConsistencyUploaderProxy::ShowPage()
@@ -206,11 +201,11 @@ void CConsistencyUploaderProxy::Cancel()
     m_state = EState::Canceling;
     Show("ONLINE_CANCELING", 0);
     WaitForDtm();
-    Manage(CancelReads, {}); // each of them would begin anew
-    Manage(CancelConsistencyUpload, u"CancelConsistencyUpload");
+    m_device.Manage(EEditRequest::CancelReads, {}); // each of them would begin anew
+    m_device.Manage(EEditRequest::CancelConsistencyUpload, u"CancelConsistencyUpload");
 }
 
-void CConsistencyUploaderProxy::WaitForDtm() { StartTimeout(LongestSilence, &CConsistencyUploaderProxy::OnSilence); }
+void CConsistencyUploaderProxy::WaitForDtm() { StartTimeout(LongestDtmSilence, &CConsistencyUploaderProxy::OnSilence); }
 
 void CConsistencyUploaderProxy::StartTimeout(
     std::chrono::milliseconds period, void (CConsistencyUploaderProxy::*onTimeout)())
@@ -228,12 +223,6 @@ bool CConsistencyUploaderProxy::IsNeeded(const _bstr_t& item) const
     CheckResult(m_dtm->GetItem(item.GetBSTR(), &answer));
     const _bstr_t text = answer.ToText();
     return text.empty() || CConversions::ToBool(text);
-}
-
-void CConsistencyUploaderProxy::Manage(LONG request, const _bstr_t& data) const
-{
-    VARIANT_BOOL unused = VARIANT_FALSE;
-    CheckResult(m_access->ManageEditSession(Online, request, data.GetBSTR(), &unused));
 }
 
 void CConsistencyUploaderProxy::Show(const char* textKey, int percent)

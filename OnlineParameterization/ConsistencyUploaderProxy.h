@@ -13,12 +13,12 @@ class CConsistencyView;
 class CConsistencyUploaderProxy {
 public:
     // The function hears whether the device is ready, and then requests what all pages need to know of it.
-    CConsistencyUploaderProxy(IUIController& controller, CControlFace& face, const ComPtr<IParameterAccess>& access,
+    CConsistencyUploaderProxy(IUIController& controller, CControlFace& face, const CDeviceAccess& device,
         std::function<void(bool isReady)> onReady)
         : m_controller(controller)
         , m_face(face)
-        , m_access(access)
-        , m_dtm(access)
+        , m_device(device)
+        , m_dtm(device.GetInterface())
         , m_onReady(std::move(onReady))
     {
     }
@@ -64,14 +64,13 @@ private:
     void OnSilence() { Fail("ONLINE_NO_ANSWER", "ONLINE_NO_ANSWER_ADVICE"); }
     void StopWaiting();
     bool IsNeeded(const _bstr_t& item) const;
-    void Manage(LONG request, const _bstr_t& data) const;
     void Show(const char* textKey, int percent);
     QString GetText(const char* key) const;
     CConsistencyView& GetPage() const;
 
     IUIController& m_controller;
     CControlFace& m_face;
-    const ComPtr<IParameterAccess> m_access;
+    const CDeviceAccess& m_device;
     const ComPtr<IDTMBaseServices> m_dtm;
     const std::function<void(bool isReady)> m_onReady;
     EState m_state = EState::Idle;

@@ -6,14 +6,6 @@
 
 #include <stdexcept>
 
-namespace {
-
-constexpr LONG Online = 2; // the data source
-
-enum ERequest : LONG { Read = 4, Write = 5 };
-
-}
-
 CDeviceAccess::CDeviceAccess(ComPtr<IParameterAccess> access, const IUIController& controller)
     : m_access(std::move(access))
     , m_controller(controller)
@@ -21,25 +13,27 @@ CDeviceAccess::CDeviceAccess(ComPtr<IParameterAccess> access, const IUIControlle
 {
 }
 
-bool CDeviceAccess::Manage(LONG request, std::uint32_t parameterId) const
+bool CDeviceAccess::Manage(EEditRequest request, const _bstr_t& data) const
 {
-    const _bstr_t data = CConversions::ToString(parameterId);
     VARIANT_BOOL isAccepted = VARIANT_FALSE;
-    CheckResult(m_access->ManageEditSession(Online, request, data.GetBSTR(), &isAccepted));
+    CheckResult(m_access->ManageEditSession(DataSource::Online, LONG(request), data.GetBSTR(), &isAccepted));
     return isAccepted == VARIANT_TRUE;
 }
 
 bool CDeviceAccess::RequestRead(std::uint32_t parameterId) const
 {
-    return m_isReady && Manage(ERequest::Read, parameterId);
+    return m_isReady && Manage(EEditRequest::Read, CConversions::ToString(parameterId));
 }
 
-void CDeviceAccess::RequestWrite(std::uint32_t parameterId) const { Manage(ERequest::Write, parameterId); }
+void CDeviceAccess::RequestWrite(std::uint32_t parameterId) const
+{
+    Manage(EEditRequest::Write, CConversions::ToString(parameterId));
+}
 
 void CDeviceAccess::RequestUrgentRead(std::uint32_t parameterId) const
 {
     VARIANT_BOOL unused = VARIANT_FALSE;
-    CheckResult(m_access->RequestParameterRead(Online, nullptr, LONG(parameterId), VARIANT_TRUE, &unused));
+    CheckResult(m_access->RequestParameterRead(DataSource::Online, nullptr, LONG(parameterId), VARIANT_TRUE, &unused));
 }
 
 QString CDeviceAccess::Write(std::uint32_t parameterId, const QString& value) const
@@ -56,7 +50,8 @@ QString CDeviceAccess::Write(std::uint32_t parameterId, const QString& value) co
 QString CDeviceAccess::Enter(std::uint32_t parameterId, const QString& value) const
 {
     _variant_t errorText;
-    CheckResult(m_access->SetEngineeringValue(Online, LONG(parameterId), ToBstr(value).GetBSTR(), &errorText));
+    CheckResult(
+        m_access->SetEngineeringValue(DataSource::Online, LONG(parameterId), ToBstr(value).GetBSTR(), &errorText));
     return ToQString(errorText.ToText());
 }
 
@@ -68,7 +63,7 @@ QString CDeviceAccess::GetValue(std::uint32_t parameterId) const
 
 const IParameterDescription* CDeviceAccess::Find(std::uint32_t parameterId) const
 {
-    return m_descriptions.GetParameter(Online, std::int32_t(parameterId));
+    return m_descriptions.GetParameter(DataSource::Online, std::int32_t(parameterId));
 }
 
 void CDeviceAccess::ThrowUnknown(std::uint32_t parameterId)

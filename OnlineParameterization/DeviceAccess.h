@@ -27,6 +27,9 @@ public:
     QString Enter(std::uint32_t parameterId, const QString& value) const; // into the data set alone
     void RequestWrite(std::uint32_t parameterId) const;
 
+    // Whether the DTM takes the request for the online data set.
+    bool Manage(EEditRequest request, const _bstr_t& data) const;
+
     // As the data set has it now; empty when it is not known.
     QString GetValue(std::uint32_t parameterId) const;
     // Throws std::invalid_argument when the DTM does not describe the parameter in this way. The description is one for
@@ -42,7 +45,6 @@ public:
     const ComPtr<IParameterAccess>& GetInterface() const { return m_access; }
 
 private:
-    bool Manage(LONG request, std::uint32_t parameterId) const;
     const IParameterDescription* Find(std::uint32_t parameterId) const;
     [[noreturn]] static void ThrowUnknown(std::uint32_t parameterId);
 

@@ -17,11 +17,6 @@
 
 namespace {
 
-constexpr LONG Online = 2; // the data source
-constexpr LONG EndEdit = 13; // of a parameter
-
-constexpr std::int32_t LayoutChanged = 120;
-
 // What the pages need to know of the device before they open.
 enum EOption : std::uint32_t {
     ValveType = 79,
@@ -46,8 +41,9 @@ CEditModel::SParts::SParts(CEditModel& model, const ComPtr<IParameterAccess>& ac
     : session(access, model.GetController())
     , face(model.GetController(), model.GetDtm())
     , methods(model.GetController(), face, access)
-    , consistency(model.GetController(), face, access, [&model](bool isReady) { model.SetDeviceReady(isReady); })
-    , viewData(model.GetController(), access, methods)
+    , consistency(
+          model.GetController(), face, session.device, [&model](bool isReady) { model.SetDeviceReady(isReady); })
+    , viewData(model.GetController(), session.device, methods)
 {
 }
 
@@ -111,7 +107,7 @@ void CEditModel::UpdateUI(std::int32_t kind, const _bstr_t& data)
     case ControlUpdate::ParameterAttributeChanged:
         m_parts->viewData.OnParameterChanged(data);
         break;
-    case LayoutChanged:
+    case ControlUpdate::LayoutChanged:
         RebuildShownView();
         break;
     case ControlUpdate::DownloadEnded:
@@ -238,7 +234,7 @@ bool CEditModel::OnViewRequestEvent(CViewRequestEvent& event)
         return GetController().RegisterView(std::move(page));
     _bstr_t layout;
     CheckResult(m_parts->session.device.GetInterface()->GetLayoutDescriptionById(
-        GetProgId().GetBSTR(), Online, event.viewId, layout.GetAddress()));
+        GetProgId().GetBSTR(), DataSource::Online, event.viewId, layout.GetAddress()));
     GetController().ParseLayoutDescription(layout);
     return GetController().GetView(event.viewId) != nullptr;
 }
@@ -411,10 +407,7 @@ bool CEditModel::SetValue(CUIEventBase& event, const QString& tag, const QString
     }
     if (m_parts->methods.IsMethodRunning())
         return true;
-    VARIANT_BOOL hasBegun = VARIANT_FALSE;
-    CheckResult(
-        m_parts->session.device.GetInterface()->ManageEditSession(Online, EndEdit, ToBstr(tag).GetBSTR(), &hasBegun));
-    if (hasBegun == VARIANT_TRUE)
+    if (m_parts->session.device.Manage(EEditRequest::EndEdit, ToBstr(tag)))
         m_parts->methods.BeginMethod(CMethodProxy::EKind::EditAction);
     return true;
 }

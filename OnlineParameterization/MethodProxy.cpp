@@ -5,12 +5,6 @@
 #include "UIFramework/Control/GlobalUtilities.h"
 #include "UIFramework/Pages/ApplicationViewBase.h"
 
-namespace {
-
-constexpr std::int32_t LayoutChanged = 120;
-
-}
-
 void CMethodProxy::BeginMethod(EKind kind)
 {
     if (IsMethodRunning())
@@ -64,7 +58,7 @@ bool CMethodProxy::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
         if (m_running == EKind::Method)
             EndMethod();
         return true;
-    case LayoutChanged:
+    case ControlUpdate::LayoutChanged:
         return IsMethodRunning();
     default:
         return false;

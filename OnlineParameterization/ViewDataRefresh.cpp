@@ -9,9 +9,6 @@
 
 namespace {
 
-constexpr LONG Online = 2; // the data source
-constexpr LONG BeginEditRequest = 12; // of a page
-
 std::vector<LONG> GetNumbers(const IXMLDOMNodePtr& document, const _bstr_t& query)
 {
     std::vector<LONG> numbers;
@@ -38,10 +35,9 @@ void MarkAsOld(const IXMLDOMNodePtr& viewData)
 
 }
 
-CViewDataRefresh::CViewDataRefresh(
-    IUIController& controller, const ComPtr<IParameterAccess>& access, CMethodProxy& methods)
+CViewDataRefresh::CViewDataRefresh(IUIController& controller, const CDeviceAccess& device, CMethodProxy& methods)
     : m_controller(controller)
-    , m_access(access)
+    , m_device(device)
     , m_methods(methods)
 {
     ReadCyclicTimeInterval();
@@ -51,7 +47,7 @@ void CViewDataRefresh::ReadCyclicTimeInterval()
 {
     IgnoreFailureOf([&] {
         const _bstr_t name = u"CyclicTimeInterval";
-        const ComPtr<IDTMBaseServices> dtm = m_access;
+        const ComPtr<IDTMBaseServices> dtm = m_device.GetInterface();
         _variant_t interval;
         CheckResult(dtm->GetItem(name.GetBSTR(), &interval));
         if (const auto milliseconds = CConversions::ToUInt(interval.ToText(), 10); milliseconds != 0)
@@ -72,8 +68,8 @@ void CViewDataRefresh::OnParameterChanged(const _bstr_t& parameterId)
         return;
     LONG unused = 0;
     _bstr_t data;
-    CheckResult(
-        m_access->GetControlData(Online, LONG(CConversions::ToUInt(parameterId, 10)), &unused, data.GetAddress()));
+    CheckResult(m_device.GetInterface()->GetControlData(
+        DataSource::Online, LONG(CConversions::ToUInt(parameterId, 10)), &unused, data.GetAddress()));
     view->UpdateControlData(data);
 }
 
@@ -87,7 +83,7 @@ void CViewDataRefresh::RefreshView()
     }
     const _bstr_t controls = view->GetListOfControls();
     _bstr_t text;
-    CheckResult(m_access->GetViewData(Online, controls.GetBSTR(), text.GetAddress()));
+    CheckResult(m_device.GetInterface()->GetViewData(DataSource::Online, controls.GetBSTR(), text.GetAddress()));
     const IXMLDOMDocument2Ptr data = CGlobalUtilities::CreateDocumentFromText(text);
     if (!data)
         return;
@@ -107,9 +103,7 @@ void CViewDataRefresh::BeginEdit(const CApplicationViewBase& view)
 {
     if (!m_controller.IsEditAllowed() || std::exchange(m_editedView, view.GetViewId()) == view.GetViewId())
         return;
-    VARIANT_BOOL hasBegun = VARIANT_FALSE;
-    CheckResult(m_access->ManageEditSession(Online, BeginEditRequest, view.GetListOfControls().GetBSTR(), &hasBegun));
-    if (hasBegun == VARIANT_TRUE)
+    if (m_device.Manage(EEditRequest::BeginEdit, view.GetListOfControls()))
         m_methods.BeginMethod(CMethodProxy::EKind::EditAction);
 }
 
@@ -128,5 +122,6 @@ void CViewDataRefresh::RequestRead(LONG parameterId) const
 {
     VARIANT_BOOL unused = VARIANT_FALSE;
     const _bstr_t context = ToBstr(m_controller.GetProgId());
-    CheckResult(m_access->RequestParameterRead(Online, context.GetBSTR(), parameterId, VARIANT_FALSE, &unused));
+    CheckResult(m_device.GetInterface()->RequestParameterRead(
+        DataSource::Online, context.GetBSTR(), parameterId, VARIANT_FALSE, &unused));
 }

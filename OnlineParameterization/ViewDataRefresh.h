@@ -1,5 +1,6 @@
 #pragma once
 
+#include "OnlineParameterization/DeviceAccess.h"
 #include "OnlineParameterization/MethodProxy.h"
 
 #include <chrono>
@@ -9,7 +10,7 @@
 // again in cycles what changes on its own. Nothing happens for other pages, nor while none is shown.
 class CViewDataRefresh {
 public:
-    CViewDataRefresh(IUIController& controller, const ComPtr<IParameterAccess>& access, CMethodProxy& methods);
+    CViewDataRefresh(IUIController& controller, const CDeviceAccess& device, CMethodProxy& methods);
     ~CViewDataRefresh() { StopTimer(); }
     CViewDataRefresh(const CViewDataRefresh&) = delete;
     CViewDataRefresh& operator=(const CViewDataRefresh&) = delete;
@@ -27,7 +28,7 @@ private:
     void RequestRead(LONG parameterId) const;
 
     IUIController& m_controller;
-    const ComPtr<IParameterAccess> m_access;
+    const CDeviceAccess& m_device;
     CMethodProxy& m_methods;
     std::chrono::milliseconds m_interval { 5000 };
     std::vector<LONG> m_refreshList;

@@ -12,11 +12,8 @@
 
 namespace {
 
-constexpr LONG Offline = 1; // the data set
-constexpr LONG Online = 2; // the device
-
-// What a user interface may ask for a data source.
-enum ERequest : LONG { Read = 4, Write = 5, CancelReads = 6, LogEvent = 11 };
+using namespace DataSource;
+using enum EEditRequest;
 
 class CDeviceLife {
 public:
@@ -87,15 +84,15 @@ private:
             },
             LongWait);
     }
-    bool Manage(LONG request, const std::string& data) const
+    bool Manage(EEditRequest request, const std::string& data) const
     {
         const _bstr_t text = _bstr_t::FromUtf8(data);
         return IsAccepted([&](VARIANT_BOOL* answer) {
-            return m_dtm.As<IParameterAccess>()->ManageEditSession(Online, request, text.GetBSTR(), answer);
+            return m_dtm.As<IParameterAccess>()->ManageEditSession(Online, LONG(request), text.GetBSTR(), answer);
         });
     }
     // Returns when the dead band has gone over the bus, or could not.
-    bool Exchange(ERequest request)
+    bool Exchange(EEditRequest request)
     {
         return Manage(request, std::to_string(ParameterId::Trans1Deadband)) && Manage(LogEvent, "The user has gone on")
             && Hears("OnEndTransaction");

@@ -13,8 +13,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr std::int32_t Online = 2; // the data source
-
 constexpr auto LongestSilence = 3s; // then what is missing is asked for again
 constexpr auto LastWait = 7s;
 
@@ -23,7 +21,7 @@ constexpr auto LastWait = 7s;
 CParameterView::CParameterView(std::int32_t viewId, const SPageContext& context, const SParameterPage& page)
     : CDeviceView(viewId, context, page.table)
     , m_page(page)
-    , m_parameters(GetFields(), page.parameters, context.device.GetDescriptions(), Online, GetTexts())
+    , m_parameters(GetFields(), page.parameters, context.device.GetDescriptions(), DataSource::Online, GetTexts())
 {
     m_parameters.FillLists();
     m_parameters.onChange = [this] { UpdateEditability(); };

@@ -15,6 +15,7 @@ enum : LONG {
     ParameterReceived = 100, // from the device
     ParameterWriteFailed = 105, // the device has not taken what a user entered
     ParameterAttributeChanged = 110,
+    LayoutChanged = 120, // of the shown page, which is then built anew; this DTM never tells it
     ParameterUpdatersRan = 130, // after its value was set
     // While the online values are brought in line with the device.
     ConsistencyProgress = 140, // in percent
@@ -38,6 +39,33 @@ enum : LONG {
 };
 
 }
+
+// Where the values that a control works on are.
+namespace DataSource {
+
+enum : LONG {
+    Offline = 1, // the data set
+    Online = 2 // the device
+};
+
+}
+
+// What a user interface may ask for a data source; the data that goes with it.
+enum class EEditRequest : std::int32_t {
+    ForgetReads = 0, // what was read counts as old
+    CancelConsistencyUpload = 1, // "CancelConsistencyUpload"
+    AcceptEdits = 2,
+    DiscardEdits = 3,
+    Read = 4, // a parameter's number
+    Write = 5, // the same
+    CancelReads = 6,
+    CancelWrites = 7,
+    Print = 8, // a function's number
+    StoreDocumentation = 9, // a UserDocumentation document
+    LogEvent = 11, // the event's text
+    BeginEdit = 12, // the ListOfControls of a view
+    EndEdit = 13 // a parameter's number
+};
 
 // Carried by a control: a notification of the DTM.
 struct Y6_EXPORT IUpdateUI : IDispatch {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Fdt/Controls.h"
 #include "Platform/Text/Bstr.h"
 
 #include <atomic>
@@ -12,23 +13,6 @@ class CDeviceIdentity;
 class CMasterSlaveBusInfo;
 class CProfibusDeviceModel;
 class ICommunication;
-
-// What a user interface may ask for a data source; the data that goes with it.
-enum class EEditRequest : std::int32_t {
-    ForgetReads = 0, // what was read counts as old
-    CancelConsistencyUpload = 1, // "CancelConsistencyUpload"
-    AcceptEdits = 2,
-    DiscardEdits = 3,
-    Read = 4, // a parameter's number
-    Write = 5, // the same
-    CancelReads = 6,
-    CancelWrites = 7,
-    Print = 8, // a function's number
-    StoreDocumentation = 9, // a UserDocumentation document
-    LogEvent = 11, // the event's text
-    BeginEdit = 12, // the ListOfControls of a view
-    EndEdit = 13 // a parameter's number
-};
 
 // The edit sessions of the DTM's user interfaces: decides on the caller's thread whether a request is taken, and does
 // what is left of it on the device's.
