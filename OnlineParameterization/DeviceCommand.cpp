@@ -5,7 +5,7 @@
 
 namespace {
 
-enum EParameter : std::uint32_t { Request = 199, Status = 200, Response = 201, Argument = 202, Completion = 203 };
+enum ERecord : std::uint32_t { Request = 199, Status = 200, Response = 201, Argument = 202, Completion = 203 };
 
 constexpr auto LongestWait = std::chrono::seconds(30); // for the bus to answer or to fail
 
@@ -71,14 +71,18 @@ void CDeviceCommand::SendNext()
     m_state.m_lastCommand = next.command;
     m_state.m_commandState = m_state.m_commandResult = 0;
     m_timeout = m_clock.Start(LongestWait, [this] { EndSending(false); }); // its answer may still come
+    const auto enter = [this](std::uint32_t parameter, const QString& value) {
+        const QString refusal = m_device.Enter(parameter, value);
+        if (!refusal.isEmpty())
+            throw CBaseException(HERE, ToBstr(refusal), {});
+    };
     const bool isRequested = LogFailureOf(u"A command could not be given to the device.", HERE, [&] {
+        // A command never goes out with the argument of another one.
+        enter(Argument, QString::number(next.argument, 'g', 9));
         // Entered values stay until the record has gone out: a clear status is then no answer from before.
         for (const std::uint32_t answer : { Status, Response, Completion })
             m_device.Enter(answer, QStringLiteral("0"));
-        m_device.Enter(Argument, QString::number(next.argument, 'g', 9));
-        const QString refusal = m_device.Enter(Request, QString::number(next.command));
-        if (!refusal.isEmpty())
-            throw CBaseException(HERE, ToBstr(refusal), {});
+        enter(Request, QString::number(next.command));
         m_device.RequestWrite(Request);
         m_device.RequestUrgentRead(Request); // after the write
     });

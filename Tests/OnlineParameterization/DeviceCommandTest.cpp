@@ -97,6 +97,16 @@ TEST_F(DeviceCommandThreads, TakesNoOldAnswerForALostCommand)
     EXPECT_FALSE(command->GetAnswer(EnterFailureMode));
 }
 
+TEST_F(DeviceCommandThreads, SendsNoCommandWithTheArgumentOfAnother)
+{
+    EXPECT_TRUE(command->Send(EnterFailureMode, 1e6)); // more than the device takes
+    EXPECT_TRUE(command->IsLost());
+    EXPECT_TRUE(Finish());
+    EXPECT_FALSE(command->GetAnswer(EnterFailureMode));
+    EXPECT_TRUE(command->Send(LeaveFailureMode));
+    EXPECT_EQ(EStatus::Finished, WaitForAnswer(LeaveFailureMode));
+}
+
 TEST_F(DeviceCommandThreads, AsksNothingWhileACalibrationOfAnEarlierUserInterfaceRuns)
 {
     constexpr auto duration = std::chrono::milliseconds(500);
