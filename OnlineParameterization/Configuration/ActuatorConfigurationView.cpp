@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr char Page[] = R"(
+constexpr char ActuatorTable[] = R"(
 page 449 239
 group    -   6  48 440 186  "Actuator"
 label    -  16  72  58   9  "Manufacturer:" soft
@@ -41,7 +41,7 @@ choice 474 376 205  54  13  disabled TT_ACOV_CMB_STROKE_LENGTH_UNIT
 using enum SParameterField::EKind;
 using enum SParameterField::ECheck;
 
-constexpr SParameterField Fields[] = {
+constexpr SParameterField ActuatorFields[] = {
     { .field = 202, .parameter = 66, .check = Name },
     { .field = 467, .parameter = 228, .kind = Position, .makeItems = GetActuatorSizes },
     { .field = 466, .parameter = 218, .kind = Choice },
@@ -71,10 +71,11 @@ constexpr SParameterField Fields[] = {
     { .field = 481, .parameter = 216, .kind = Number, .standard = "50", .isFixed = true },
     { .field = 474, .parameter = 217, .kind = Choice, .standard = "1", .isFixed = true },
 };
-constexpr std::uint32_t WriteOrder[] = { 66, 223, 228, 218, 103, 219, 220, 67, 224, 221, 222, 225, 227, 226, 216, 217 };
+constexpr std::uint32_t ActuatorWriteOrder[]
+    = { 66, 223, 228, 218, 103, 219, 220, 67, 224, 221, 222, 225, 227, 226, 216, 217 };
 constexpr SParameterPair SpringRange[] = { { 225, 226, true } };
 
-constexpr SParameterPage Actuator { Page, { Fields, WriteOrder, SpringRange } };
+constexpr SParameterPage Actuator { ActuatorTable, { ActuatorFields, ActuatorWriteOrder, SpringRange } };
 
 }
 

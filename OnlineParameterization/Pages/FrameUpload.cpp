@@ -6,7 +6,7 @@ namespace {
 
 constexpr std::uint32_t FirstWord = 262; // the parameter
 constexpr int MostAttempts = 3;
-constexpr auto LongestSilence = std::chrono::seconds(10); // of the bus
+constexpr auto LongestBusSilence = std::chrono::seconds(10);
 
 }
 
@@ -51,7 +51,7 @@ void CFrameUpload::Read()
 {
     m_received.reset();
     m_isReading = true;
-    After(LongestSilence, &CFrameUpload::TryAgain);
+    After(LongestBusSilence, &CFrameUpload::TryAgain);
     for (std::uint32_t word = 0; word < WordCount; ++word)
         m_device.RequestRead(FirstWord + word);
 }
