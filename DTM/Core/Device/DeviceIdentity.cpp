@@ -54,10 +54,12 @@ void CDeviceIdentity::Refuse()
     m_connection.Close();
 }
 
+bool CDeviceIdentity::HasDevice() const { return m_connection.IsAttached(); }
+
 bool CDeviceIdentity::Ensure()
 {
-    if (!m_connection.IsAttached())
-        return false; // an older request meets a connection that the frame is just opening
+    if (!HasDevice())
+        return false;
     if (m_identity == EDeviceIdentity::Unknown)
         Check(false);
     IOnlineConsistencyService* consistency = m_model.GetOnlineConsistencyService();

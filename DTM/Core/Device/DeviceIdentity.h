@@ -29,6 +29,9 @@ public:
     // Asks the device and tells the online control; the user hears of the wrong device, and of the right one if wanted.
     // The wrong one is disconnected.
     bool Check(bool tellsSuccess);
+    // The frame has lent a channel, and the device's thread holds it: a request may be older than the connection that
+    // the frame is just opening.
+    bool HasDevice() const;
     // Before the device is used: checks it unless that was done, and reads what the online data set lacks. False when
     // the device must not be used.
     bool Ensure();

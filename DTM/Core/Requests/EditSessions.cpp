@@ -14,7 +14,6 @@
 #include "DTM/Framework/Controls/UIManager.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DTM/Framework/Object/DTMBase.h"
-#include "DTM/Framework/State/DTMStateMachine.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Methods/BuiltIns/MethodPage.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
@@ -90,7 +89,8 @@ bool CEditSessions::ManageDevice(std::int32_t dataSource, EEditRequest request, 
         break;
     }
     // Whatever else is asked of the device begins with making sure of it.
-    return m_requests.Push({ .run = [this] { IsDeviceUsable(); }, .isUrgent = request == EEditRequest::ForgetReads });
+    const auto makeSure = [this] { m_identity.Ensure(); };
+    return m_requests.Push({ .run = makeSure, .isUrgent = request == EEditRequest::ForgetReads });
 }
 
 bool CEditSessions::ManageStore(std::int32_t dataSource, EEditRequest request, const _bstr_t& data)
@@ -122,8 +122,6 @@ bool CEditSessions::ManageStore(std::int32_t dataSource, EEditRequest request, c
     }
 }
 
-bool CEditSessions::IsDeviceUsable() { return m_dtm.GetStateMachine().IsCommunicationSet() && m_identity.Ensure(); }
-
 void CEditSessions::ForgetReads()
 {
     if (CCommunicationOptimizer* optimizer = m_model.GetCommunicationService()->GetOptimizer())
@@ -154,7 +152,7 @@ bool CEditSessions::QueueRead(std::uint32_t parameterId, const _bstr_t& context,
             optimizer->InvalidateCommand(parameterId);
     });
     const auto read = [this, parameterId, end] {
-        if (IsDeviceUsable())
+        if (m_identity.Ensure())
             m_model.GetCommunicationService()->HandleCommunicationRequest({ ECommunicationRequest::Read, parameterId });
     };
     return m_requests.Push({ read, ECommand::Read, context, isUrgent });
@@ -164,7 +162,7 @@ bool CEditSessions::QueueWrite(std::uint32_t parameterId, const _bstr_t& context
 {
     const std::shared_ptr<IWriteRequest> request = m_model.GetCommunicationService()->RequestWrite(parameterId);
     const auto write = [this, request] {
-        if (IsDeviceUsable())
+        if (m_identity.Ensure())
             request->Send();
     };
     // Whoever takes a write back, such as for a newer value, knows of it.
@@ -217,7 +215,7 @@ bool CEditSessions::QueueEditAction(std::int32_t dataSource, const OLECHAR* fail
     return m_requests.Push(
         { .run =
                 [this, dataSource, failureKey, action, end] {
-                    if (!IsOnlineDataSource(dataSource) || !m_dtm.GetStateMachine().IsCommunicationSet())
+                    if (!IsOnlineDataSource(dataSource) || !m_identity.HasDevice())
                         return;
                     if (m_model.GetIdentificationService()->ReadIdentificationData())
                         action();

@@ -12,7 +12,6 @@ class CDTMBase;
 class CDeviceIdentity;
 class CMasterSlaveBusInfo;
 class CProfibusDeviceModel;
-class ICommunication;
 
 // The edit sessions of the DTM's user interfaces: decides on the caller's thread whether a request is taken, and does
 // what is left of it on the device's.
@@ -56,8 +55,6 @@ private:
     void DiscardEdits(std::int32_t dataSource);
     void StoreDocumentation(const _bstr_t& document);
     void LogEvent(const _bstr_t& text);
-    // On the device's thread: whether there is a device, and the right one.
-    bool IsDeviceUsable();
 
     CDTMBase& m_dtm;
     CProfibusDeviceModel& m_model;
