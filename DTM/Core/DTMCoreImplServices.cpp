@@ -163,6 +163,8 @@ HRESULT CDTMCoreImpl::_ManageEditSession(
 
 HRESULT CDTMCoreImpl::_GetDataSourceOfFunction(const _bstr_t& functionCall, LONG* dataSource)
 {
+    if (dataSource == nullptr)
+        return E_POINTER;
     return UseDevice(HERE, [&](SCoreDevice&) {
         const std::int32_t functionId = GetFunctionIdFromFunctionCall(functionCall);
         if (functionId == OfflineFunction)
