@@ -117,6 +117,6 @@ bool CDTMCoreImpl::Callback_PrepareToRelease()
     m_requests.Stop(
         {}, [this] { CancelRunningRequest(); }, true);
     if (GetState() != EDtmState::NewEnabled)
-        m_device->modules.RemoveChannels();
+        RemoveAllChannels();
     return true;
 }

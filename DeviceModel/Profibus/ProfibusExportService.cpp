@@ -141,5 +141,3 @@ bool CProfibusExportService::SetBusMasterConfigurationPart(const _bstr_t& text)
 {
     return m_busMaster && m_busMaster->SetBusMasterConfigurationPart(text);
 }
-
-void CProfibusExportService::RemoveAllChannels() { m_dtm.RemoveAllChannels(); }

@@ -46,7 +46,6 @@ public:
     bool RebuildChannels(bool restore) { return m_channels.RebuildChannels(restore); }
     void FillChannelReferences(const IXMLDOMNodePtr& document) const { m_channels.FillChannelReferences(document); }
     bool IsAnyChannelProtected(const _bstr_t& exceptId) const { return m_channels.IsAnyChannelProtected(exceptId); }
-    void RemoveAllChannels();
 
     const CProfibusModuleManager& GetModuleManager() const { return m_modules; }
 

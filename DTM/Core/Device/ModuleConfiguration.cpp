@@ -121,8 +121,6 @@ void CModuleConfiguration::FillParameters(const IXMLDOMNodePtr& document) const
     GetService().FillChannelReferences(document);
 }
 
-void CModuleConfiguration::RemoveChannels() { GetService().RemoveAllChannels(); }
-
 void CModuleConfiguration::OnChannelParametersChanged(const _bstr_t& channelId, const _bstr_t& document) const
 {
     const IXMLDOMDocument2Ptr parameters = GetXMLLoader().LoadFromString(document, true, GetFdtNamespaceManager());

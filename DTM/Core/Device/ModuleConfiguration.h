@@ -3,9 +3,7 @@
 #include "DTM/Framework/DataSet/StringObject.h"
 #include "DeviceModel/Profibus/Gsd/GsdExtractor.h"
 
-class CBrandingManager;
 class CDTMBase;
-class CDeviceType;
 class CMasterSlaveBusInfo;
 class CProfibusDeviceModel;
 class CProfibusExportService;
@@ -38,7 +36,6 @@ public:
     // What the frame gives back of the bus master's part.
     bool SetBusMasterPart(const _bstr_t& text);
     void FillParameters(const IXMLDOMNodePtr& document) const;
-    void RemoveChannels();
 
     // Tells the control that chooses the modules whether it may.
     void OnChannelParametersChanged(const _bstr_t& channelId, const _bstr_t& document) const;
