@@ -109,6 +109,29 @@ TEST_F(XmlFile, IsReadInItsOwnEncoding)
     EXPECT_FALSE(Load("<?xml version='1.0' encoding='ISO-2022-CN-EXT'?><a/>"));
 }
 
+// Texts and files go through different parsers, which must agree on every document.
+TEST_F(XmlFile, MeansTheSameAsItsText)
+{
+    for (const char* text : {
+             "<?xml version='1.0'?>\r\n<a b=' 1\t2\r\n3 &#10;&#13;&lt;&apos;'>\r\n<!-- c --><?d e ?> x\r\ny "
+             "</a><!--f-->",
+             "<a>&amp;lt;<![CDATA[ <b>&amp;]]]]>&gt;&#x1F600;</a>",
+             "<?xml version='1.1' encoding='UTF-8' standalone='yes'?><p:a xmlns:p='u' p:b='1' b='2'><b:c/></p:a>",
+             "<a b='<'/>",
+             "<a>]]></a>",
+             "<a>&#xFFFE;</a>",
+             "<a b='1'c='2'/>",
+             "<!-- a -- b --><a/>",
+             " <?xml version='1.0'?><a/>",
+             "<a/>text",
+             "<a><?xml b?></a>",
+         }) {
+        const IXMLDOMDocument2Ptr fromText = CreateDomDocument();
+        EXPECT_EQ(fromText->loadXML(_bstr_t::FromUtf8(text)), Load(text)) << text;
+        EXPECT_EQ(fromText->xml(), m_document->xml()) << text;
+    }
+}
+
 TEST_F(XmlFile, ThatIsMissingIsAParseError)
 {
     EXPECT_FALSE(m_document->load(Platform::FromFileSystemPath(m_path)));
