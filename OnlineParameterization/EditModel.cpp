@@ -54,9 +54,7 @@ void CEditModel::Start()
     if (!access)
         throw _com_error(E_NOINTERFACE); // no DTM of a device
     m_parts.emplace(*this, access);
-    INavigationArea& navigation = *controller.GetNavigationArea();
-    navigation.ResetStateIcons();
-    navigation.SetMode(INavigationArea::EMode::OfPages);
+    controller.GetNavigationArea()->SetMode(INavigationArea::EMode::OfPages);
     controller.SetSplitterProportion(0.25);
     controller.RegisterView(std::make_unique<CConsistencyView>(controller));
 

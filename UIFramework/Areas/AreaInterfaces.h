@@ -69,13 +69,8 @@ public:
     virtual void CollapseAll() = 0;
 
     virtual void SetMode(EMode mode) = 0;
-    virtual void ShowStateIcons(bool show) = 0;
-    virtual void SetStateIcon(std::int32_t state, std::int32_t iconId) = 0;
-    virtual void ResetStateIcons() = 0;
     virtual void OnViewStateChanged(std::int32_t viewId) = 0;
     virtual void ReadViewStates(const _bstr_t& document) = 0;
-    virtual void RefreshItemState(std::int32_t viewId) = 0;
-    virtual void RefreshAllItemStates() = 0;
     virtual std::uint32_t GetMaxState() const = 0;
 };
 

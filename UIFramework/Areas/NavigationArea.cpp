@@ -3,7 +3,6 @@
 #include "DTM/Foundation/Text/Conversions.h"
 #include "UIFramework/Control/GlobalUtilities.h"
 #include "UIFramework/Display/SharedIcons.h"
-#include "UIFramework/Fields/DataStateIcon.h"
 #include "UIFramework/Pages/ApplicationViewBase.h"
 
 #include <QContextMenuEvent>
@@ -17,13 +16,16 @@ namespace {
 constexpr std::uint32_t CollapseText = 31;
 constexpr std::uint32_t ExpandText = 32;
 
+// As pages tell their states: a changed value weighs more than one that is not available.
+constexpr int StateIcons[] = { CSharedIcons::InStep, CSharedIcons::NotAvailable, CSharedIcons::Exchanging,
+    CSharedIcons::Changed, CSharedIcons::Rejected };
+
 }
 
 CNavigationArea::CNavigationArea(QWidget* parent, IUIController& controller)
     : CTree(parent)
     , m_controller(controller)
 {
-    CNavigationArea::ResetStateIcons();
     onSelect = [this](QTreeWidgetItem* item) { m_controller.ActivateView(GetItemData(item)->viewId); };
     connect(this, &QTreeWidget::itemClicked, this,
         [this](const QTreeWidgetItem* item) { RunHandler(this, [&] { ReturnTo(item); }); });
@@ -116,35 +118,22 @@ void CNavigationArea::SetMode(EMode mode)
     if (mode == m_mode)
         return;
     m_mode = mode;
-    ShowIcons(mode != EMode::None);
     if (mode == EMode::OfPages)
-        return RefreshAll(&CNavigationArea::ShowPageState);
+        return ShowPageStates();
     for (SItem* item : GetItems())
         ShowState(*item, 0);
 }
 
-void CNavigationArea::ShowStateIcons(bool show)
-{
-    if (show == m_showsStateIcons)
-        return;
-    m_showsStateIcons = show;
-    ShowIcons(show);
-    RefreshAllItemStates();
-}
-
-void CNavigationArea::SetStateIcon(std::int32_t state, std::int32_t iconId) { m_stateIcons[state] = iconId; }
-
-void CNavigationArea::ResetStateIcons()
-{
-    // As pages tell their states: a changed value weighs more than one that is not available.
-    m_stateIcons = { { 0, CSharedIcons::InStep }, { 1, CSharedIcons::NotAvailable }, { 2, CSharedIcons::Exchanging },
-        { 3, CSharedIcons::Changed }, { 4, CSharedIcons::Rejected } };
-}
-
 void CNavigationArea::OnViewStateChanged(std::int32_t viewId)
 {
-    if (m_mode == EMode::OfPages)
-        RefreshBranch(viewId, &CNavigationArea::ShowPageState);
+    if (m_mode != EMode::OfPages)
+        return;
+    QTreeWidgetItem* top = Find(viewId);
+    if (top == nullptr)
+        return ShowPageStates();
+    while (top->parent() != nullptr)
+        top = top->parent();
+    ShowPageState(static_cast<SItem&>(*top));
 }
 
 void CNavigationArea::ReadViewStates(const _bstr_t& text)
@@ -174,10 +163,6 @@ void CNavigationArea::SetViewState(std::int32_t viewId, std::int32_t state)
     }
 }
 
-void CNavigationArea::RefreshItemState(std::int32_t viewId) { RefreshBranch(viewId, &CNavigationArea::ShowRawState); }
-
-void CNavigationArea::RefreshAllItemStates() { RefreshAll(&CNavigationArea::ShowRawState); }
-
 std::uint32_t CNavigationArea::GetMaxState() const
 {
     std::int32_t highest = 0;
@@ -196,50 +181,16 @@ std::int32_t CNavigationArea::ShowPageState(SItem& item)
     return item.entry.state = highest;
 }
 
-std::int32_t CNavigationArea::ShowRawState(SItem& item)
-{
-    const auto* page = m_controller.GetView(item.entry.viewId);
-    std::int32_t highest = page != nullptr ? std::int32_t(page->GetRawState()) : 0;
-    for (int index = 0; index < item.childCount(); ++index)
-        highest = std::max(highest, ShowRawState(static_cast<SItem&>(*item.child(index))));
-    if (m_showsStateIcons)
-        ShowIcon(item, GetStateIcon(EDataState(highest)));
-    return highest;
-}
-
-void CNavigationArea::RefreshBranch(std::int32_t viewId, Aggregate aggregate)
-{
-    QTreeWidgetItem* top = Find(viewId);
-    if (top == nullptr)
-        return RefreshAll(aggregate);
-    while (top->parent() != nullptr)
-        top = top->parent();
-    (this->*aggregate)(static_cast<SItem&>(*top));
-}
-
-void CNavigationArea::RefreshAll(Aggregate aggregate)
+void CNavigationArea::ShowPageStates()
 {
     for (int index = 0; index < topLevelItemCount(); ++index)
-        (this->*aggregate)(static_cast<SItem&>(*topLevelItem(index)));
+        ShowPageState(static_cast<SItem&>(*topLevelItem(index)));
 }
 
-void CNavigationArea::ShowState(SItem& item, std::int32_t state)
+void CNavigationArea::ShowState(SItem& item, std::int32_t state) const
 {
-    const auto found = m_stateIcons.find(state);
-    ShowIcon(item, found != m_stateIcons.end() ? found->second : m_stateIcons[0]);
-}
-
-void CNavigationArea::ShowIcon(SItem& item, std::int32_t icon)
-{
-    item.icon = icon;
-    item.setIcon(0, m_hasIcons ? CSharedIcons::GetIcon(icon) : QIcon());
-}
-
-void CNavigationArea::ShowIcons(bool show)
-{
-    m_hasIcons = show;
-    for (SItem* item : GetItems())
-        ShowIcon(*item, item->icon);
+    const bool isKnown = state >= 0 && std::size_t(state) < std::size(StateIcons);
+    item.setIcon(0, m_mode == EMode::None ? QIcon() : CSharedIcons::GetIcon(StateIcons[isKnown ? state : 0]));
 }
 
 void CNavigationArea::contextMenuEvent(QContextMenuEvent* event)

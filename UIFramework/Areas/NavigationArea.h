@@ -4,8 +4,6 @@
 #include "UIFramework/Control/UserInterface.h"
 #include "UIFramework/Widgets/Tree.h"
 
-#include <functional>
-#include <map>
 #include <vector>
 
 // Selecting an entry shows its page. Each entry can bear the sign of the highest state among its page and those below.
@@ -29,13 +27,8 @@ public:
     void CollapseAll() override { collapseAll(); }
 
     void SetMode(EMode mode) override;
-    void ShowStateIcons(bool show) override;
-    void SetStateIcon(std::int32_t state, std::int32_t iconId) override;
-    void ResetStateIcons() override;
     void OnViewStateChanged(std::int32_t viewId) override;
     void ReadViewStates(const _bstr_t& document) override;
-    void RefreshItemState(std::int32_t viewId) override;
-    void RefreshAllItemStates() override;
     std::uint32_t GetMaxState() const override;
 
 protected:
@@ -44,27 +37,18 @@ protected:
 private:
     struct SItem : QTreeWidgetItem {
         SNavigationEntry entry;
-        std::int32_t icon = 0;
     };
-    // The highest state among the page of the item and those below, which all show theirs.
-    using Aggregate = std::int32_t (CNavigationArea::*)(SItem& item);
 
     std::vector<SItem*> GetItems() const; // each before those below it
     SItem* Find(std::int32_t viewId) const;
+    // The highest state among the page of the item and those below, which all show theirs.
     std::int32_t ShowPageState(SItem& item);
-    std::int32_t ShowRawState(SItem& item);
-    void RefreshBranch(std::int32_t viewId, Aggregate aggregate);
-    void RefreshAll(Aggregate aggregate);
+    void ShowPageStates();
     void SetViewState(std::int32_t viewId, std::int32_t state);
-    void ShowState(SItem& item, std::int32_t state);
-    void ShowIcon(SItem& item, std::int32_t icon);
-    void ShowIcons(bool show);
+    void ShowState(SItem& item, std::int32_t state) const;
     // A page outside of the tree may be shown while the item is still the selected one.
     void ReturnTo(const QTreeWidgetItem* item);
 
     IUIController& m_controller;
-    std::map<std::int32_t, std::int32_t> m_stateIcons;
     EMode m_mode = EMode::None;
-    bool m_showsStateIcons = false;
-    bool m_hasIcons = false;
 };

@@ -14,7 +14,6 @@ public:
     virtual void Stop() = 0;
     virtual bool HandleEvent(CUIEventBase& event) = 0;
     virtual void ShowHelp(std::int32_t source) = 0;
-    virtual void SetFunctionCall(const _bstr_t& functionCall) = 0;
     virtual void SetUserLevel(const QString& userLevel) = 0;
     virtual bool IsEditAllowed() const = 0;
     // False while something runs that must not be cut off.

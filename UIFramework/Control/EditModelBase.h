@@ -14,7 +14,6 @@ public:
     void Stop() override { m_dtm.Reset(); }
     bool HandleEvent(CUIEventBase& event) override { return event.Accept(*this); }
     void ShowHelp(std::int32_t) override { }
-    void SetFunctionCall(const _bstr_t& functionCall) override { m_functionCall = functionCall; }
     void SetUserLevel(const QString& userLevel) override { m_userLevel = userLevel; }
     // Nobody edits what another one has locked, and who is not known may only look.
     bool IsEditAllowed() const override;
@@ -31,7 +30,6 @@ protected:
     const _bstr_t& GetInvokeId() const { return m_invokeId; }
     // The context of the requests to the DTM.
     const _bstr_t& GetProgId() const { return m_progId; }
-    const _bstr_t& GetFunctionCall() const { return m_functionCall; }
     const QString& GetUserLevel() const { return m_userLevel; }
 
 private:
@@ -39,6 +37,5 @@ private:
     ComPtr<IDTMBaseServices> m_dtm;
     _bstr_t m_invokeId;
     _bstr_t m_progId;
-    _bstr_t m_functionCall;
     QString m_userLevel;
 };

@@ -43,7 +43,7 @@ HRESULT CFdtActiveXImpl::Init(BSTR invokeId, IDispatch* dtm, BSTR functionCall, 
         m_controller.GetTextProvider().SetDtm(m_dtm);
         if (m_dtm.CanRegister())
             m_controller.SetDataSetLocked(m_dtm.Register(m_progId, m_invokeId, static_cast<IDtmActiveXControl*>(this)));
-        ConnectModel(ComPtr<IUnknown>(dtm), call);
+        ConnectModel(ComPtr<IUnknown>(dtm));
     });
     if (succeeded)
         *result = m_dtm.CanRegister() ? VARIANT_TRUE : VARIANT_FALSE;
@@ -52,12 +52,11 @@ HRESULT CFdtActiveXImpl::Init(BSTR invokeId, IDispatch* dtm, BSTR functionCall, 
     return S_OK;
 }
 
-void CFdtActiveXImpl::ConnectModel(const ComPtr<IUnknown>& dtm, const _bstr_t& functionCall)
+void CFdtActiveXImpl::ConnectModel(const ComPtr<IUnknown>& dtm)
 {
     ReadDTMInfo();
     if (m_model) {
         m_model->Initialize(m_controller, dtm, m_invokeId, m_progId);
-        m_model->SetFunctionCall(functionCall);
         m_controller.SetEditModel(m_model.get());
         m_model->Start();
     }

@@ -30,7 +30,7 @@ protected:
     ~CFdtActiveXImpl() override;
 
 private:
-    void ConnectModel(const ComPtr<IUnknown>& dtm, const _bstr_t& functionCall);
+    void ConnectModel(const ComPtr<IUnknown>& dtm);
     void ReadDTMInfo();
     void Disconnect();
     bool HasOpenDialog() const;

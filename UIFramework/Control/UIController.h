@@ -33,7 +33,6 @@ public:
     bool IsBusy() const { return m_notifications.IsHeld() || m_notifications.IsDelivering() || IsHandling(); }
 
     bool FireEvent(CUIEventBase& event) override;
-    bool IsDispatchingEvent() const override { return m_notifications.IsHeld(); }
     bool RegisterView(std::unique_ptr<CApplicationViewBase>&& view) override;
     CApplicationViewBase* GetView(std::int32_t viewId) const override;
     void ActivateView(std::int32_t viewId) override;

@@ -40,7 +40,6 @@ public:
 
     // To the edit model, whose answer it gives. Notifications of the DTM wait until the outermost event is handled.
     virtual bool FireEvent(CUIEventBase& event) = 0;
-    virtual bool IsDispatchingEvent() const = 0;
 
     // Takes the page over, unless one with its id is registered already: then it answers false and the caller keeps it.
     virtual bool RegisterView(std::unique_ptr<CApplicationViewBase>&& view) = 0;

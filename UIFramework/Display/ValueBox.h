@@ -10,7 +10,7 @@ class CValueBox : public QWidget {
 public:
     explicit CValueBox(QWidget* parent = nullptr);
 
-    CNotice<double> onEnter { this };
+    CNotice<double> onEnter { this }; // the box shows it already
 
     void SetValue(std::optional<double> value); // none: nothing is known
     std::optional<double> GetValue() const { return m_value; }
@@ -18,7 +18,6 @@ public:
     void SetDecimals(int decimals);
     void SetFontSize(int pixels);
     void AllowEntry(bool isAllowed);
-    bool IsEntryAllowed() const { return m_isEntryAllowed; }
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -18,7 +18,6 @@ enum class EDataState : std::int32_t { Normal = 0, Modified = 1, Refreshing = 2,
 // owns them.
 class IFdtControl : public ILayoutItem {
 public:
-    virtual QString GetControlType() const = 0; // the name of its element in a layout
     virtual std::int32_t GetControlId() const = 0;
     virtual const QString& GetTag() const = 0;
     virtual void SetLabel(const QString& label) = 0;

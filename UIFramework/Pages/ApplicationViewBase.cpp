@@ -91,26 +91,19 @@ void CApplicationViewBase::UpdateViewState()
     auto highest = EDataState::Normal;
     for (const auto& [id, control] : m_controls)
         highest = std::max(highest, control->GetDataState());
-    StoreState(highest);
+    SetState(highest);
 }
 
 void CApplicationViewBase::SetState(EDataState state)
-{
-    if (StoreState(state))
-        m_rawState = state;
-}
-
-bool CApplicationViewBase::StoreState(EDataState state)
 {
     // In the tree a changed value weighs more than one that is not available.
     const std::int32_t shown = state == EDataState::Modified ? 3
         : state == EDataState::NotAvailable                  ? 1
                                                              : std::int32_t(state);
     if (shown == m_state)
-        return false;
+        return;
     m_state = shown;
     m_controller.OnViewStateChanged(m_viewId);
-    return true;
 }
 
 void CApplicationViewBase::SetTimer(std::int32_t id, std::chrono::milliseconds period)

@@ -55,7 +55,6 @@ public:
     std::int32_t GetState() const { return m_state; }
     void UpdateViewState();
     void SetState(EDataState state);
-    EDataState GetRawState() const { return m_rawState; } // as last set
 
 protected:
     // A timer that is set again starts anew.
@@ -67,14 +66,11 @@ protected:
     void keyPressEvent(QKeyEvent* event) override; // F1
 
 private:
-    bool StoreState(EDataState state);
-
     const std::int32_t m_viewId;
     IUIController& m_controller;
     std::map<std::int32_t, std::unique_ptr<IFdtControl>> m_controls;
     std::map<std::int32_t, CClock::TimerId> m_timers;
     std::int32_t m_labelWidth = 160;
     std::int32_t m_state = 0;
-    EDataState m_rawState = EDataState::Normal;
     bool m_isActive = false;
 };

@@ -12,8 +12,6 @@ public:
 
     CNotice<> onClick { this }; // by the user; setChecked is not told
 
-    int GetGroup() const { return m_group; }
-
 protected:
     void nextCheckState() override;
     void keyPressEvent(QKeyEvent* event) override;

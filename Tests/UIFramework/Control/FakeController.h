@@ -32,7 +32,6 @@ public:
     CClock clock;
 
     bool FireEvent(CUIEventBase& event) override { return onEvent && onEvent(event); }
-    bool IsDispatchingEvent() const override { return false; }
     bool RegisterView(std::unique_ptr<CApplicationViewBase>&& view) override
     {
         return m_views.try_emplace(view->GetViewId(), std::move(view)).second;

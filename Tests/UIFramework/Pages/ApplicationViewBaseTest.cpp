@@ -21,7 +21,6 @@ struct CFakeField : IFdtControl {
     QSize GetSize() const override { return {}; }
     QPoint GetPosition() const override { return {}; }
     void MoveTo(const QPoint&) override { }
-    QString GetControlType() const override { return {}; }
     std::int32_t GetControlId() const override { return id; }
     const QString& GetTag() const override { return tag; }
     void SetLabel(const QString&) override { }

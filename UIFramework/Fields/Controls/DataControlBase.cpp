@@ -2,7 +2,6 @@
 
 #include "DTM/Foundation/Text/Conversions.h"
 #include "UIFramework/Display/SharedIcon.h"
-#include "UIFramework/Fields/DataStateIcon.h"
 #include "UIFramework/Pages/ApplicationViewBase.h"
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/Tips.h"
@@ -17,6 +16,23 @@ constexpr int IconSize = 16;
 constexpr int Gap = 10;
 constexpr int UnitWidth = 70;
 constexpr int QuestionWidth = 400;
+
+int GetStateIcon(EDataState state)
+{
+    switch (state) {
+    case EDataState::Modified:
+        return CSharedIcons::Changed;
+    case EDataState::Refreshing:
+        return CSharedIcons::Exchanging;
+    case EDataState::NotAvailable:
+        return CSharedIcons::NotAvailable;
+    case EDataState::Error:
+        return CSharedIcons::Rejected;
+    case EDataState::Normal:
+        break;
+    }
+    return CSharedIcons::InStep;
+}
 
 // Of the states that need no words of their own; 0: none.
 std::uint32_t GetTextOf(EDataState state)

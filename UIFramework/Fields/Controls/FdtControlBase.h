@@ -24,7 +24,6 @@ public:
     QPoint GetPosition() const override;
     void MoveTo(const QPoint& corner) override;
 
-    QString GetControlType() const override { return m_type; }
     std::int32_t GetControlId() const override { return m_controlId; }
     const QString& GetTag() const override { return m_tag; }
     void SetLabel(const QString&) override { }
@@ -53,7 +52,6 @@ protected:
 private:
     CApplicationViewBase& m_view;
     IUIController& m_controller;
-    const QString m_type;
     const QString m_tag;
     const bool m_isReadOnly;
     const std::int32_t m_controlId;
