@@ -7,7 +7,29 @@
 #include <cstdint>
 #include <utility>
 
-class IUIEventCallback;
+struct CActionEvent;
+struct CViewActivatedEvent;
+struct CViewRequestEvent;
+struct CBitEnumSetEvent;
+struct CComboBoxSetEvent;
+struct COptionSetEvent;
+struct CTextDataSetEvent;
+struct CGenericSetEvent;
+
+// Receives the events. The answer goes back to the source; what nobody handles answers false.
+class IUIEventCallback {
+public:
+    virtual ~IUIEventCallback() = default;
+
+    virtual bool OnActionEvent(CActionEvent&) { return false; }
+    virtual bool OnViewActivatedEvent(CViewActivatedEvent&) { return false; }
+    virtual bool OnViewRequestEvent(CViewRequestEvent&) { return false; }
+    virtual bool OnBitEnumSetEvent(CBitEnumSetEvent&) { return false; }
+    virtual bool OnComboBoxSetEvent(CComboBoxSetEvent&) { return false; }
+    virtual bool OnTextDataSetEvent(CTextDataSetEvent&) { return false; }
+    virtual bool OnGenericSetEvent(CGenericSetEvent&) { return false; }
+    virtual bool OnOptionSetEvent(COptionSetEvent&) { return false; }
+};
 
 // What the user did, on its way from its source through IUIController::FireEvent to the edit model. The source builds
 // it on its stack; the receiver does not keep it. A receiver that refuses an input says so in it.
@@ -42,33 +64,32 @@ struct CActionEvent final : CUIEventBase {
         , tag(std::move(itsTag))
     {
     }
-    bool Accept(IUIEventCallback& receiver) override;
+    bool Accept(IUIEventCallback& receiver) override { return receiver.OnActionEvent(*this); }
 
     std::int32_t actionId;
     EState state;
     QString tag;
 };
 
-// A page has become the active one.
-struct CViewActivatedEvent final : CUIEventBase {
-    explicit CViewActivatedEvent(std::int32_t id)
+struct CViewEvent : CUIEventBase {
+    explicit CViewEvent(std::int32_t id)
         : viewId(id)
     {
     }
-    bool Accept(IUIEventCallback& receiver) override;
 
     std::int32_t viewId;
 };
 
-// A page is wanted that nobody has made yet: the edit model makes and registers it.
-struct CViewRequestEvent final : CUIEventBase {
-    explicit CViewRequestEvent(std::int32_t id)
-        : viewId(id)
-    {
-    }
-    bool Accept(IUIEventCallback& receiver) override;
+// A page has become the active one.
+struct CViewActivatedEvent final : CViewEvent {
+    using CViewEvent::CViewEvent;
+    bool Accept(IUIEventCallback& receiver) override { return receiver.OnViewActivatedEvent(*this); }
+};
 
-    std::int32_t viewId;
+// A page is wanted that nobody has made yet: the edit model makes and registers it.
+struct CViewRequestEvent final : CViewEvent {
+    using CViewEvent::CViewEvent;
+    bool Accept(IUIEventCallback& receiver) override { return receiver.OnViewRequestEvent(*this); }
 };
 
 // Which data-bound control the user changed.
@@ -85,88 +106,54 @@ struct CBitEnumSetEvent final : CUIEventBase {
         , isValid(valid)
     {
     }
-    bool Accept(IUIEventCallback& receiver) override;
+    bool Accept(IUIEventCallback& receiver) override { return receiver.OnBitEnumSetEvent(*this); }
 
     SEventSource source;
     std::uint32_t value;
     bool isValid; // to the control's own check
 };
 
-struct CComboBoxSetEvent final : CUIEventBase {
-    CComboBoxSetEvent(SEventSource origin, CChoice chosen, std::int32_t position)
-        : source(std::move(origin))
-        , choice(std::move(chosen))
-        , index(position)
-    {
-    }
-    bool Accept(IUIEventCallback& receiver) override;
-
-    SEventSource source;
-    CChoice choice;
-    std::int32_t index;
-};
-
-struct COptionSetEvent final : CUIEventBase {
-    COptionSetEvent(SEventSource origin, CChoice chosen)
+struct CChoiceEvent : CUIEventBase {
+    CChoiceEvent(SEventSource origin, CChoice chosen)
         : source(std::move(origin))
         , choice(std::move(chosen))
     {
     }
-    bool Accept(IUIEventCallback& receiver) override;
 
     SEventSource source;
     CChoice choice;
 };
 
-struct CTextDataSetEvent final : CUIEventBase {
-    CTextDataSetEvent(SEventSource origin, QString entered, bool valid)
+struct CComboBoxSetEvent final : CChoiceEvent {
+    using CChoiceEvent::CChoiceEvent;
+    bool Accept(IUIEventCallback& receiver) override { return receiver.OnComboBoxSetEvent(*this); }
+};
+
+struct COptionSetEvent final : CChoiceEvent {
+    using CChoiceEvent::CChoiceEvent;
+    bool Accept(IUIEventCallback& receiver) override { return receiver.OnOptionSetEvent(*this); }
+};
+
+struct CEntryEvent : CUIEventBase {
+    CEntryEvent(SEventSource origin, QString entered, bool valid)
         : source(std::move(origin))
         , text(std::move(entered))
         , isValid(valid)
     {
     }
-    bool Accept(IUIEventCallback& receiver) override;
 
     SEventSource source;
     QString text;
-    bool isValid;
+    bool isValid; // to the control's own check
+};
+
+struct CTextDataSetEvent final : CEntryEvent {
+    using CEntryEvent::CEntryEvent;
+    bool Accept(IUIEventCallback& receiver) override { return receiver.OnTextDataSetEvent(*this); }
 };
 
 // Of a control that enters something else than plain text, such as a date.
-struct CGenericSetEvent final : CUIEventBase {
-    CGenericSetEvent(SEventSource origin, QString entered, bool valid)
-        : source(std::move(origin))
-        , text(std::move(entered))
-        , isValid(valid)
-    {
-    }
-    bool Accept(IUIEventCallback& receiver) override;
-
-    SEventSource source;
-    QString text;
-    bool isValid;
+struct CGenericSetEvent final : CEntryEvent {
+    using CEntryEvent::CEntryEvent;
+    bool Accept(IUIEventCallback& receiver) override { return receiver.OnGenericSetEvent(*this); }
 };
-
-// Receives the events. The answer goes back to the source; what nobody handles answers false.
-class IUIEventCallback {
-public:
-    virtual ~IUIEventCallback() = default;
-
-    virtual bool OnActionEvent(CActionEvent&) { return false; }
-    virtual bool OnViewActivatedEvent(CViewActivatedEvent&) { return false; }
-    virtual bool OnViewRequestEvent(CViewRequestEvent&) { return false; }
-    virtual bool OnBitEnumSetEvent(CBitEnumSetEvent&) { return false; }
-    virtual bool OnComboBoxSetEvent(CComboBoxSetEvent&) { return false; }
-    virtual bool OnTextDataSetEvent(CTextDataSetEvent&) { return false; }
-    virtual bool OnGenericSetEvent(CGenericSetEvent&) { return false; }
-    virtual bool OnOptionSetEvent(COptionSetEvent&) { return false; }
-};
-
-inline bool CActionEvent::Accept(IUIEventCallback& receiver) { return receiver.OnActionEvent(*this); }
-inline bool CViewActivatedEvent::Accept(IUIEventCallback& receiver) { return receiver.OnViewActivatedEvent(*this); }
-inline bool CViewRequestEvent::Accept(IUIEventCallback& receiver) { return receiver.OnViewRequestEvent(*this); }
-inline bool CBitEnumSetEvent::Accept(IUIEventCallback& receiver) { return receiver.OnBitEnumSetEvent(*this); }
-inline bool CComboBoxSetEvent::Accept(IUIEventCallback& receiver) { return receiver.OnComboBoxSetEvent(*this); }
-inline bool COptionSetEvent::Accept(IUIEventCallback& receiver) { return receiver.OnOptionSetEvent(*this); }
-inline bool CTextDataSetEvent::Accept(IUIEventCallback& receiver) { return receiver.OnTextDataSetEvent(*this); }
-inline bool CGenericSetEvent::Accept(IUIEventCallback& receiver) { return receiver.OnGenericSetEvent(*this); }

@@ -26,8 +26,7 @@ CFdtComboBoxControl::CFdtComboBoxControl(const SFieldContext& context)
     AddUnit();
     SetChoices(ReadChoices(context.description));
     m_box->onSelect = [this] {
-        const std::int32_t index = m_box->GetSelected();
-        if (!Send<CComboBoxSetEvent>(m_choices.GetItem(index), index))
+        if (!Send<CComboBoxSetEvent>(m_choices.GetItem(m_box->GetSelected())))
             m_box->AllowSameChoice();
     };
 }
