@@ -8,6 +8,9 @@
 #include <limits>
 #include <memory>
 
+// For a fault that nobody explains.
+inline constexpr std::uint32_t UnknownErrorText = 19;
+
 // Of a number: both limits are allowed, and it must be a multiple of the step unless that is 0. The texts outlive it.
 template <class Number> class CNumericRangeValidator final : public IValidator {
 public:

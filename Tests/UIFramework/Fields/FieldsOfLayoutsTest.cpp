@@ -147,6 +147,20 @@ TEST_F(FieldsOfLayouts, SendsWhatWasTypedOnce)
     EXPECT_EQ(EDataState::Normal, GetState()) << "another value may do";
 }
 
+TEST_F(FieldsOfLayouts, MarksAValueThatTheDtmFailedToTake)
+{
+    Build(u"<FdtNumericControl tag='5'/>");
+    Update(Travel);
+    controller.onEvent = [](CUIEventBase&) -> bool { throw std::runtime_error("The DTM is gone."); };
+    auto& entry = Find<CEntryBox>();
+    entry.setFocus(Qt::TabFocusReason);
+    entry.selectAll();
+    QTest::keyClicks(&entry, QStringLiteral("120"));
+    QTest::keyClick(&entry, Qt::Key_Return);
+    EXPECT_EQ(EDataState::Error, GetState());
+    EXPECT_EQ("text 19", GetTip());
+}
+
 TEST_F(FieldsOfLayouts, KeepsHalfTypedTextWhenNewDataComes)
 {
     Build(u"<FdtNumericControl tag='5'/>");

@@ -1,7 +1,9 @@
 #include "UIFramework/Fields/Controls/DataControlBase.h"
 
+#include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "UIFramework/Display/SharedIcon.h"
+#include "UIFramework/Fields/Validators.h"
 #include "UIFramework/Pages/ApplicationViewBase.h"
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/Tips.h"
@@ -173,3 +175,15 @@ void CDataControlBase::UpdateState()
 }
 
 SEventSource CDataControlBase::GetSource() const { return { GetView().GetViewId(), GetControlId(), GetTag() }; }
+
+bool CDataControlBase::Fire(CUIEventBase& event)
+{
+    ForgetRefusal();
+    // A value that was not taken may not look like one that was.
+    if (!LogFailureOf(u"What the user entered could not be handled.", HERE, [&] { GetController().FireEvent(event); }))
+        event.SetFailed(GetController().GetTextResource().GetTextById(UnknownErrorText));
+    if (event.IsFailed())
+        m_semanticError = event.GetErrorText();
+    UpdateState();
+    return !event.IsFailed();
+}

@@ -45,18 +45,14 @@ protected:
     // What was wrong with a value says nothing of the next one.
     void ForgetRefusal() { m_semanticError.reset(); }
 
-    // Tells the edit model what the user entered. A refusal becomes the state of the field, and the answer is false.
+    // Tells the edit model what the user entered. A refusal or a failure becomes the state of the field; then the answer
+    // is false.
     template <class Event, class... Arguments> bool Send(Arguments&&... arguments)
     {
         if (m_isReceiving)
             return true;
-        ForgetRefusal();
         Event event(GetSource(), std::forward<Arguments>(arguments)...);
-        GetController().FireEvent(event);
-        if (event.IsFailed())
-            m_semanticError = event.GetErrorText();
-        UpdateState();
-        return !event.IsFailed();
+        return Fire(event);
     }
 
 private:
@@ -66,6 +62,7 @@ private:
     };
 
     SEventSource GetSource() const;
+    bool Fire(CUIEventBase& event);
     SState FindState();
     void Arrange();
 

@@ -50,14 +50,12 @@ public:
     bool Validate(const QString& text) override
     {
         const bool isValid = ReadAddress(text).has_value();
-        m_errorText = isValid ? QString() : m_texts.GetTextById(UnknownError);
+        m_errorText = isValid ? QString() : m_texts.GetTextById(UnknownErrorText);
         return isValid;
     }
     const QString& GetErrorText() const override { return m_errorText; }
 
 private:
-    static constexpr std::uint32_t UnknownError = 19;
-
     const ITextResource& m_texts;
     QString m_errorText;
 };
