@@ -8,7 +8,6 @@
 #include "UIFramework/Widgets/Look.h"
 
 #include <QKeyEvent>
-#include <QScrollBar>
 
 #include <algorithm>
 
@@ -29,13 +28,6 @@ CApplicationViewBase::~CApplicationViewBase()
 {
     for (const auto& [id, timer] : m_timers)
         m_controller.GetClock().Stop(timer);
-}
-
-void CApplicationViewBase::SetScrollSize(const QSize& size)
-{
-    GetPage().setMinimumSize(size);
-    horizontalScrollBar()->setValue(0);
-    verticalScrollBar()->setValue(0);
 }
 
 void CApplicationViewBase::Deactivate()

@@ -21,8 +21,6 @@ public:
     IUIController& GetController() const { return m_controller; }
     // The parent of the fields.
     QWidget& GetPage() const { return *widget(); }
-    // Gives the content its size and shows its top left corner.
-    void SetScrollSize(const QSize& size);
 
     bool IsActive() const { return m_isActive; }
     // Overrides call these as well. A page that is left has no timers.

@@ -45,8 +45,8 @@ protected:
     // What was wrong with a value says nothing of the next one.
     void ForgetRefusal() { m_semanticError.reset(); }
 
-    // Tells the edit model what the user entered. A refusal or a failure becomes the state of the field; then the answer
-    // is false.
+    // Tells the edit model what the user entered. A refusal or a failure becomes the state of the field; then the
+    // answer is false.
     template <class Event, class... Arguments> bool Send(Arguments&&... arguments)
     {
         if (m_isReceiving)
