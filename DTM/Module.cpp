@@ -1,4 +1,4 @@
-#include "DTM/Core/DTMCore.h"
+#include "DTMCore/DTMCore.h"
 #include "Platform/Com/ClassObjects.h"
 #include "Platform/Com/Registry.h"
 #include "Platform/Files/Files.h"

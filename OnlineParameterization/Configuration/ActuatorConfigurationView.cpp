@@ -1,6 +1,6 @@
 #include "OnlineParameterization/Configuration/ActuatorConfigurationView.h"
 
-#include "UIFramework/Pages/ActuatorSizes.h"
+#include "DevicePages/ActuatorSizes.h"
 
 namespace {
 

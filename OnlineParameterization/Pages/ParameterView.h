@@ -1,7 +1,7 @@
 #pragma once
 
+#include "DevicePages/ParameterFields.h"
 #include "OnlineParameterization/Pages/DeviceView.h"
-#include "UIFramework/Pages/ParameterFields.h"
 
 #include <QPointer>
 

@@ -1,6 +1,6 @@
 #include "Frame/Window/FrameWindow.h"
 #include "Platform/Com/Registry.h"
-#include "Tests/Core/RegisteredDtm.h"
+#include "Tests/DTMCore/RegisteredDtm.h"
 #include "Tests/UIFramework/Picture.h"
 #include "UIFramework/Control/FdtActiveXImpl.h"
 

@@ -1,5 +1,5 @@
 #include "Frame/Window/FrameWindow.h"
-#include "Tests/Core/RegisteredDtm.h"
+#include "Tests/DTMCore/RegisteredDtm.h"
 #include "Tests/UIFramework/Picture.h"
 
 #include <QLabel>

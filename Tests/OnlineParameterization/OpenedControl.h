@@ -2,7 +2,7 @@
 
 #include "Frame/Positioner/SimulatedPositioner.h"
 #include "OnlineParameterization/UICtrl.h"
-#include "Tests/Core/DtmInFrame.h"
+#include "Tests/DTMCore/DtmInFrame.h"
 #include "Tests/UIFramework/Picture.h"
 #include "UIFramework/Areas/ActionArea.h"
 #include "UIFramework/Areas/NavigationArea.h"

@@ -100,9 +100,9 @@ HRESULT CFdtActiveXImpl::PrepareToRelease(VARIANT_BOOL* result)
 
 bool CFdtActiveXImpl::HasOpenDialog() const
 {
-    return m_window != nullptr
-        && std::ranges::any_of(m_window->findChildren<QDialog*>(),
-            [](const QDialog* dialog) { return dialog->isModal() && dialog->isVisible(); });
+    return m_window != nullptr && std::ranges::any_of(m_window->findChildren<QDialog*>(), [](const QDialog* dialog) {
+        return dialog->isModal() && dialog->isVisible();
+    });
 }
 
 void CFdtActiveXImpl::Disconnect()

@@ -20,6 +20,6 @@ std::pair<std::u16string_view, std::u16string_view> SplitAt(std::u16string_view 
 // 0 unless the whole text is a decimal number. Throws beyond the limits.
 std::int32_t ParseInteger(std::u16string_view text);
 
-// "0x94, 19" as "9413": the bytes of a list, two digits each. An item that is no number counts as 0. Throws as above, and
-// for more bytes than a telegram takes.
+// "0x94, 19" as "9413": the bytes of a list, two digits each. An item that is no number counts as 0. Throws as above,
+// and for more bytes than a telegram takes.
 _bstr_t ConfigToHex(std::u16string_view list);

@@ -1,5 +1,5 @@
 #include "OnlineParameterization/Pages/FrameUpload.h"
-#include "Tests/Core/ConnectedDtm.h"
+#include "Tests/DTMCore/ConnectedDtm.h"
 #include "Tests/UIFramework/Control/FakeController.h"
 
 #include <QApplication>

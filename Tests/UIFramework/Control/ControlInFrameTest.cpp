@@ -1,5 +1,5 @@
 #include "Frame/Positioner/SimulatedPositioner.h"
-#include "Tests/Core/DtmInFrame.h"
+#include "Tests/DTMCore/DtmInFrame.h"
 #include "Tests/UIFramework/Control/TestControl.h"
 #include "UIFramework/Widgets/Label.h"
 

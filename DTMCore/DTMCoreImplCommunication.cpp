@@ -1,0 +1,122 @@
+#include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Threads/GIT.h"
+#include "DTM/Foundation/Threads/ProgressTicker.h"
+#include "DTM/Framework/State/DTMStateMachine.h"
+#include "DTMCore/CoreDevice.h"
+#include "DTMCore/DTMCoreImpl.h"
+#include "DeviceModel/Documentation/DocumentationService.h"
+#include "DeviceModel/Methods/Operations.h"
+#include "DeviceModel/Services/Communication.h"
+#include "DeviceModel/Services/CommunicationOptimizer.h"
+#include "DeviceModel/Services/OnlineConsistencyService.h"
+
+#include <utility>
+
+// How the DTM gets its way to the device, and gives it back.
+
+namespace {
+
+// Runs on a thread of its own and keeps the DTM meanwhile.
+class CDecoupledRelease final : public IDecoupledFunctionObject {
+public:
+    CDecoupledRelease(const ComPtr<IUnknown>& dtm, std::function<void()> release)
+        : m_dtmCookie(GetGIT().RegisterInterface(dtm))
+        , m_release(std::move(release))
+    {
+    }
+    ~CDecoupledRelease() override { GetGIT().RevokeInterface(m_dtmCookie); }
+
+    void Invoke() override
+    {
+        const auto dtm = GetGIT().GetInterface<IUnknown>(m_dtmCookie);
+        m_release();
+    }
+
+private:
+    const std::uint32_t m_dtmCookie;
+    const std::function<void()> m_release;
+};
+
+}
+
+bool CDTMCoreImpl::Callback_SetCommunication()
+{
+    SCoreDevice& device = GetDevice();
+    device.identity.Forget();
+    device.model.GetOnlineConsistencyService()->Invalidate();
+    m_connection.Open(*this, m_busInformation.GetBusAddress());
+    device.model.GetCommunicationService()->GetOptimizer()->Clear();
+    m_isReleasing = false;
+    m_isReleased.Reset();
+    m_requests.Start();
+    const bool isAccepted = GetCommunication() != nullptr
+        && m_requests.Push({ .run = [this] { m_connection.Attach(); }, .isUrgent = true });
+    if (!isAccepted)
+        ReleaseDevice();
+    return isAccepted;
+}
+
+bool CDTMCoreImpl::Callback_PrepareToReleaseCommunication(bool& completesAsynchronously)
+{
+    if (!GetDevice().model.GetOperations()->HasNoPendingAbortMethods()) {
+        SignalError(GetLanguageText(u"METHOD_CANNOT_CANCEL"));
+        return false;
+    }
+    if (m_isReleasing.exchange(true)) {
+        if (Platform::WaitForOne(m_isReleased, 0) == Platform::WaitTimeout)
+            throw CBaseException(HERE, ErrorCode::DtmBusy, {}); // the frame will hear once
+        return true;
+    }
+    completesAsynchronously = CInvokeDecoupler::Invoke(std::make_unique<CDecoupledRelease>(GetOuterObject(), [this] {
+        ReleaseDevice();
+        SignalPreparedToReleaseCommunication();
+    }));
+    if (!completesAsynchronously)
+        ReleaseDevice();
+    return true;
+}
+
+bool CDTMCoreImpl::Callback_ReleaseCommunication()
+{
+    // The frame need not have prepared it, nor have waited for the end of that.
+    if (!m_isReleasing.exchange(true))
+        ReleaseDevice();
+    return WaitForSingleObjectWithMessageLoop(m_isReleased, Platform::Infinite);
+}
+
+void CDTMCoreImpl::ReleaseDevice()
+{
+    const std::unique_ptr<CProgressTicker> progress = CProgressTicker::Create();
+    const auto report
+        = [this](const _bstr_t& text, std::int16_t percent, bool show) { SignalProgress(text, percent, show); };
+    if (progress->Initialize(report, {}, true))
+        progress->RunProgress(500, std::int16_t { 10 }, GetLanguageText(u"DTMCOREIMPL_SHUTDOWN_THREAD"));
+    m_requests.Stop([this] { m_connection.Detach(); }, [this] { CancelRunningRequest(); }, false);
+    m_connection.Terminate();
+    progress->StopProgress(true);
+    progress->Terminate();
+    m_isReleased.Set();
+}
+
+void CDTMCoreImpl::CancelRunningRequest()
+{
+    SCoreDevice& device = GetDevice();
+    device.transfers.CancelAll();
+    device.model.GetOnlineConsistencyService()->Cancel();
+    device.model.GetDocumentationService()->StopReading();
+    if (device.model.GetOperations()->IsMethodRunning())
+        device.model.GetOperations()->CancelMethod();
+}
+
+bool CDTMCoreImpl::Callback_PrepareToRelease()
+{
+    m_requests.SetShutDown(true);
+    if (m_device == nullptr)
+        return true;
+    m_requests.Stop(
+        {}, [this] { CancelRunningRequest(); }, true);
+    if (GetState() != EDtmState::NewEnabled)
+        RemoveAllChannels();
+    return true;
+}

@@ -1,0 +1,32 @@
+#include "DTMCore/Device/DeviceConnection.h"
+
+#include "DTM/Foundation/Failures/FailureFrames.h"
+
+void CDeviceConnection::Open(IDTMStatus& status, std::uint8_t busAddress)
+{
+    m_provider.Initialize(&status);
+    m_access.SetCommunicationProvider(&m_provider);
+    m_device.SetDPV1Access(&m_access);
+    m_device.SetBusAddress(busAddress);
+}
+
+void CDeviceConnection::Attach()
+{
+    m_provider.AttachToCurrentThread();
+    m_isAttached = true;
+}
+
+void CDeviceConnection::Detach()
+{
+    m_isAttached = false;
+    Close();
+    m_provider.DetachFromThread();
+}
+
+void CDeviceConnection::Close()
+{
+    if (!m_access.IsConnected())
+        return;
+    if (CaptureFailure(HERE, [&] { m_access.Disconnect(); }).HasError())
+        m_access.Abort();
+}

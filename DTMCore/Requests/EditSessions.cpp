@@ -1,0 +1,285 @@
+#include "DTMCore/Requests/EditSessions.h"
+
+#include "DTM/Communication/Profibus/BusInformation.h"
+#include "DTM/Documents/AuditTrailEvent.h"
+#include "DTM/Foundation/Failures/Logger.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/FdtEnumerations.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
+#include "DTM/Foundation/Xml/XMLLoader.h"
+#include "DTM/Foundation/Xml/XMLUtilities.h"
+#include "DTM/Framework/Controls/UIManager.h"
+#include "DTM/Framework/DataSet/PersistenceManager.h"
+#include "DTM/Framework/Object/DTMBase.h"
+#include "DTMCore/Device/DeviceIdentity.h"
+#include "DTMCore/Requests/CommandQueue.h"
+#include "DeviceModel/Documentation/DocumentationService.h"
+#include "DeviceModel/Methods/BuiltIns/MethodPage.h"
+#include "DeviceModel/Parameters/PrimitiveParameter.h"
+#include "DeviceModel/Profibus/ProfibusDeviceModel.h"
+#include "DeviceModel/Profibus/ProfibusExportService.h"
+#include "DeviceModel/Services/AuditService.h"
+#include "DeviceModel/Services/Communication.h"
+#include "DeviceModel/Services/CommunicationOptimizer.h"
+#include "DeviceModel/Services/IdentificationService.h"
+#include "DeviceModel/Services/OnlineConsistencyService.h"
+#include "DeviceModel/UIDescription/UIServiceBase.h"
+
+#include <memory>
+
+namespace {
+
+constexpr std::int32_t FirstDeviceSource = 0; // the other one is the online store
+
+bool IsOnlineDataSource(std::int32_t dataSource)
+{
+    return dataSource == FirstDeviceSource || dataSource == std::int32_t { OnlineStoreId };
+}
+
+}
+
+bool CEditSessions::Manage(std::int32_t dataSource, EEditRequest request, const _bstr_t& data)
+{
+    m_requests.Start();
+    if (m_requests.IsShutDown()) {
+        GetLogger().Log(
+            LOG_LEVEL_LIBRARY_TRACE, m_dtm.GetTag(), u"CDTMCoreImpl::_ManageEditSession - shutting down!!!", {}, {});
+        return false;
+    }
+    if (request == EEditRequest::CancelConsistencyUpload && data == u"CancelConsistencyUpload") {
+        m_model.GetOnlineConsistencyService()->Cancel();
+        m_identity.Forget();
+        return false;
+    }
+    if (m_requests.GetCount() >= m_limit) {
+        // The user interfaces don't ask whether it was taken: a write that is dropped tells the user itself.
+        if (request == EEditRequest::Write && IsOnlineDataSource(dataSource))
+            m_model.GetCommunicationService()->RequestWrite(CConversions::ToUInt(data, 10));
+        return false;
+    }
+    return IsOnlineDataSource(dataSource) ? ManageDevice(dataSource, request, data)
+                                          : ManageStore(dataSource, request, data);
+}
+
+bool CEditSessions::ManageDevice(std::int32_t dataSource, EEditRequest request, const _bstr_t& data)
+{
+    switch (request) {
+    case EEditRequest::CancelConsistencyUpload:
+        return true;
+    case EEditRequest::Read:
+        return QueueRead(CConversions::ToUInt(data, 10), {}, false);
+    case EEditRequest::Write:
+        return QueueWrite(CConversions::ToUInt(data, 10), {});
+    case EEditRequest::CancelReads:
+        CancelReads({});
+        return true;
+    case EEditRequest::CancelWrites:
+        m_requests.Remove(ECommand::Write);
+        return true;
+    case EEditRequest::Print:
+    case EEditRequest::LogEvent:
+    case EEditRequest::BeginEdit:
+    case EEditRequest::EndEdit:
+        return ManageStore(dataSource, request, data);
+    case EEditRequest::ForgetReads:
+        ForgetReads();
+        break;
+    default:
+        break;
+    }
+    // Whatever else is asked of the device begins with making sure of it.
+    const auto makeSure = [this] { m_identity.Ensure(); };
+    return m_requests.Push({ .run = makeSure, .isUrgent = request == EEditRequest::ForgetReads });
+}
+
+bool CEditSessions::ManageStore(std::int32_t dataSource, EEditRequest request, const _bstr_t& data)
+{
+    switch (request) {
+    case EEditRequest::ForgetReads:
+        ForgetReads();
+        return true;
+    case EEditRequest::AcceptEdits:
+        return m_requests.Push({ .run = [this, dataSource] { AcceptEdits(dataSource); }, .isLocal = true });
+    case EEditRequest::DiscardEdits:
+        return m_requests.Push({ .run = [this, dataSource] { DiscardEdits(dataSource); }, .isLocal = true });
+    case EEditRequest::Print: {
+        const std::int32_t functionId = CConversions::ToInt(data, 10);
+        return m_requests.Push(
+            { .run = [this, functionId] { m_model.GetDocumentationService()->RequestPrinting(functionId); },
+                .isUrgent = true });
+    }
+    case EEditRequest::StoreDocumentation:
+        return m_requests.Push({ .run = [this, data] { StoreDocumentation(data); }, .isLocal = true });
+    case EEditRequest::LogEvent:
+        return m_requests.Push({ .run = [this, data] { LogEvent(data); }, .isLocal = true });
+    case EEditRequest::BeginEdit:
+        return BeginEdit(dataSource, data);
+    case EEditRequest::EndEdit:
+        return EndEdit(dataSource, CConversions::ToUInt(data, 10));
+    default:
+        return true; // means nothing for a stored data set
+    }
+}
+
+void CEditSessions::ForgetReads()
+{
+    if (CCommunicationOptimizer* optimizer = m_model.GetCommunicationService()->GetOptimizer())
+        optimizer->Clear();
+}
+
+void CEditSessions::RequestRead(
+    std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context, bool isUrgent)
+{
+    if (IsOnlineDataSource(dataSource))
+        QueueRead(parameterId, context, isUrgent);
+}
+
+void CEditSessions::RequestWrite(std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context)
+{
+    if (IsOnlineDataSource(dataSource))
+        QueueWrite(parameterId, context);
+}
+
+bool CEditSessions::QueueRead(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent)
+{
+    CCommunicationOptimizer* optimizer = m_model.GetCommunicationService()->GetOptimizer();
+    if (optimizer != nullptr && !optimizer->IsReadNeeded(parameterId))
+        return true;
+    // Nothing waits for a read that never took place.
+    const auto end = MakeRequestEnd([optimizer, parameterId] {
+        if (optimizer != nullptr)
+            optimizer->InvalidateCommand(parameterId);
+    });
+    const auto read = [this, parameterId, end] {
+        if (m_identity.Ensure())
+            m_model.GetCommunicationService()->HandleCommunicationRequest({ ECommunicationRequest::Read, parameterId });
+    };
+    return m_requests.Push({ read, ECommand::Read, context, isUrgent });
+}
+
+bool CEditSessions::QueueWrite(std::uint32_t parameterId, const _bstr_t& context)
+{
+    const std::shared_ptr<IWriteRequest> request = m_model.GetCommunicationService()->RequestWrite(parameterId);
+    const auto write = [this, request] {
+        if (m_identity.Ensure())
+            request->Send();
+    };
+    // Whoever takes a write back, such as for a newer value, knows of it.
+    return m_requests.Push(
+        { .run = write, .kind = ECommand::Write, .context = context, .isUrgent = true, .withdraw = [request] {
+             request->Withdraw();
+         } });
+}
+
+void CEditSessions::CancelReads(const std::optional<_bstr_t>& context)
+{
+    m_requests.Remove(ECommand::Read, context);
+    ForgetReads();
+}
+
+void CEditSessions::CancelWrites(const std::optional<_bstr_t>& context)
+{
+    m_requests.Remove(ECommand::Write, context);
+    ForgetReads();
+}
+
+bool CEditSessions::BeginEdit(std::int32_t dataSource, const _bstr_t& controlList)
+{
+    const auto store = static_cast<std::uint32_t>(dataSource);
+    const IXMLDOMDocument2Ptr viewData = GetXMLLoader().LoadFromString(
+        m_model.GetUIService()->GetViewData(store, controlList), false, GetNullNamespaceManager());
+    return CXMLUtilities::GetAttributeValue(viewData, u"/ViewData", u"preEditActionFlag") == u"1"
+        && QueueEditAction(dataSource, u"PREEDIT_ACTION_DEVICE_DISCONNECT",
+            [this, store, controlList] { m_model.GetUIService()->ExecutePreEditActions(store, controlList); });
+}
+
+bool CEditSessions::EndEdit(std::int32_t dataSource, std::uint32_t parameterId)
+{
+    const auto store = static_cast<std::uint32_t>(dataSource);
+    const auto* parameter = dynamic_cast<const CPrimitiveParameter*>(
+        m_model.GetParameters().GetVirtualMemory(store).GetParameter(parameterId));
+    return parameter != nullptr && parameter->GetPostEditAction() != 0
+        && QueueEditAction(dataSource, u"POSTEDIT_ACTION_DEVICE_DISCONNECT",
+            [this, store, parameterId] { m_model.GetUIService()->ExecutePostEditAction(store, parameterId); });
+}
+
+template <class Action>
+bool CEditSessions::QueueEditAction(std::int32_t dataSource, const OLECHAR* failureKey, Action action)
+{
+    m_dtm.GetUIManager().BroadcastNotification(
+        ControlUpdate::EditActionStarted, CMethodPage(u"DTMCOREIMPL_EDITACTION_RUN").GetXML());
+    const auto end
+        = MakeRequestEnd([this] { m_dtm.GetUIManager().BroadcastNotification(ControlUpdate::EditActionEnded, {}); });
+    return m_requests.Push({ .run =
+                                 [this, dataSource, failureKey, action, end] {
+                                     if (!IsOnlineDataSource(dataSource) || !m_identity.HasDevice())
+                                         return;
+                                     if (m_model.GetIdentificationService()->ReadIdentificationData())
+                                         action();
+                                     else
+                                         m_dtm.SignalError(GetLanguageText(failureKey));
+                                 },
+        .asksUser = true });
+}
+
+void CEditSessions::AcceptEdits(std::int32_t dataSource)
+{
+    const bool isOffline = dataSource == std::int32_t { OfflineStoreId };
+    const bool isUserParameters = dataSource == std::int32_t { UserParameterStoreId };
+    if (!isOffline && !isUserParameters)
+        return;
+    IParameterBufferAdministration& edits
+        = m_model.GetParameters().GetVirtualMemory(static_cast<std::uint32_t>(dataSource)).GetBufferAdministration();
+    bool hasChanges = false;
+    {
+        const CAutoLock lock(*m_model.GetParameters().GetLock());
+        hasChanges = edits.HasChanges();
+        edits.CommitEdit();
+    }
+    IAuditService& audit = *m_model.GetAuditService();
+    if (audit.StartTransaction()) {
+        audit.CommitCachedEvents();
+        audit.StopTransaction();
+    }
+    // Before the save, which stores it.
+    if (isUserParameters)
+        m_busInformation.SetModuleConfiguration(m_model.GetProfibusExportService()->GetBusMasterConfigurationPart());
+    if (!hasChanges)
+        return;
+    if (isOffline)
+        m_dtm.SetDataSetState(FdtDataSetValidModified);
+    m_dtm.GetPersistenceManager().SetDirty();
+    m_dtm.GetPersistenceManager().RequestSaveIfDirty();
+}
+
+void CEditSessions::DiscardEdits(std::int32_t dataSource)
+{
+    const CAutoLock lock(*m_model.GetParameters().GetLock());
+    m_model.GetParameters()
+        .GetVirtualMemory(static_cast<std::uint32_t>(dataSource))
+        .GetBufferAdministration()
+        .ResetEdit();
+    m_model.GetAuditService()->DiscardCachedEvents();
+}
+
+void CEditSessions::StoreDocumentation(const _bstr_t& document)
+{
+    const IXMLDOMDocument2Ptr documentation = GetXMLLoader().LoadFromString(document, true, GetNullNamespaceManager());
+    const _bstr_t functionId = CXMLUtilities::GetAttributeValue(documentation, u"//UserDocumentation", u"functionId");
+    const IXMLDOMNodePtr data = documentation->selectSingleNode(u"//UserDocumentation/DocumentationData");
+    if (!functionId.empty() && data)
+        m_model.GetDocumentationService()->RegisterFunctionDocumentation(
+            static_cast<std::int32_t>(CConversions::ToUInt(functionId, 10)), data->text());
+}
+
+void CEditSessions::LogEvent(const _bstr_t& text)
+{
+    IAuditService& audit = *m_model.GetAuditService();
+    if (!audit.StartTransaction())
+        return;
+    CAuditTrailEvent event;
+    event.InitFunctionEvent(text);
+    audit.LogStandardEvent(event.GetXML());
+    audit.StopTransaction();
+}

@@ -1,0 +1,182 @@
+#include "Tests/DTMCore/ConnectedDtm.h"
+
+#include <gmock/gmock.h>
+
+using namespace ParameterId;
+using testing::AllOf;
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+using RequestsThreads = ConnectedDtm;
+
+TEST_F(RequestsThreads, ReadsEditsAndWritesThroughTheUserInterface)
+{
+    EXPECT_TRUE(Read(Trans1Deadband));
+    ASSERT_TRUE(Hears("100 " + std::to_string(Trans1Deadband)));
+    EXPECT_EQ("0.5", GetValue(Online, Trans1Deadband));
+
+    EXPECT_NE("", Enter(Online, Trans1Deadband, u"much"));
+    EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
+    EXPECT_TRUE(Write(Trans1Deadband));
+    EXPECT_TRUE(Finish());
+    Bytes record;
+    positioner.Run([&](CPositionerChannel& channel) { channel.device.Read(2, 38, record); });
+    EXPECT_EQ(Bytes({ 0x40, 0, 0, 0 }), record);
+}
+
+TEST_F(RequestsThreads, UsesNoDeviceThatIsNotItsOwn)
+{
+    positioner.Run([](CPositionerChannel& channel) { channel.device = CDeviceMemory("Another"); });
+    EXPECT_EQ("1", GetItem(u"IsIdentityCheckNeeded"));
+    EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
+    EXPECT_TRUE(Write(Trans1Deadband));
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(Finish());
+    EXPECT_TRUE(Hears("151 2"));
+    EXPECT_EQ(1, Count("151 2"));
+    EXPECT_THAT(TakeRequests(), Not(Contains(StartsWith("WriteRequest"))));
+    EXPECT_THAT(frame->TakeCalls(), Contains(AllOf(StartsWith("OnErrorMessage"), HasSubstr("could not be written"))));
+
+    // Once the right one is there and the user has it identified, the same read is done.
+    positioner.Run([](CPositionerChannel& channel) { channel.device = CDeviceMemory(); });
+    EXPECT_TRUE(Identify());
+    EXPECT_TRUE(Hears("OnInvokedFunctionFinished 7|-1"));
+    EXPECT_EQ("0", GetItem(u"IsIdentityCheckNeeded"));
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(Hears("100 " + std::to_string(Trans1Deadband)));
+}
+
+// While the connection is lost, the device may be exchanged.
+TEST_F(RequestsThreads, MakeSureOfTheDeviceOnEachConnection)
+{
+    const char* const busFailure = "The communication with the device has failed";
+    const char* const notRead = "could not be read from the device";
+    const char* const notWritten = "could not be written to the device";
+    const struct {
+        const char* name;
+        const char* device;
+        const char* unanswered;
+        std::vector<const char*> messages;
+        std::vector<const char*> checks; // that the online control sees
+    } cases[] = {
+        { "same device", "Y6 PA", nullptr, {}, {} },
+        { "dead bus", "Y6 PA", "ConnectRequest", { busFailure, notRead, notWritten }, {} },
+        { "silent device", "Y6 PA", "ReadRequest", { busFailure, notRead, notWritten }, {} },
+        { "same device again", "Y6 PA", nullptr, {}, {} },
+        { "another device", "Another", nullptr, { "is of another type", notWritten }, { "150 ", "151 2" } },
+        { "still the other one", "Another", nullptr, { notWritten }, {} },
+    };
+    EXPECT_TRUE(Read(Trans1Deadband));
+    ASSERT_TRUE(Finish());
+    for (const auto& [name, device, unanswered, messages, checks] : cases) {
+        SCOPED_TRACE(name);
+        frame->TakeCalls();
+        bool wasConnected = false;
+        positioner.Run([&](CPositionerChannel& channel) {
+            channel.device = CDeviceMemory(device);
+            wasConnected = !channel.reference.empty();
+            if (wasConnected)
+                channel.AbortConnection();
+        });
+        ASSERT_TRUE(!wasConnected || Hears("OnOnlineStateChanged FV 7|0"));
+        frame->TakeCalls();
+        control->updates.clear();
+        TakeRequests();
+        SetFault(unanswered != nullptr ? unanswered : "",
+            unanswered != nullptr ? EBusFault::CommunicationError : EBusFault::None);
+
+        EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
+        EXPECT_TRUE(Write(Trans1Deadband));
+        EXPECT_TRUE(Finish());
+        EXPECT_TRUE(checks.empty() || Hears(checks.back())); // on a thread of its own
+        EXPECT_EQ(messages.empty(), std::ranges::count(TakeRequests(), "WriteRequest 2/38") == 1);
+        std::erase_if(frame->calls, [](const std::string& call) {
+            return !call.starts_with("OnErrorMessage") && !call.starts_with("UserDialog");
+        });
+        ASSERT_EQ(messages.size(), frame->calls.size()) << testing::PrintToString(frame->calls);
+        for (std::size_t i = 0; i < messages.size(); ++i)
+            EXPECT_THAT(frame->calls[i], HasSubstr(messages[i]));
+        std::erase_if(control->updates, [](const std::string& update) { return !update.starts_with("15"); });
+        EXPECT_THAT(control->updates, testing::ElementsAreArray(checks));
+    }
+}
+
+// As a user drags the setpoint: each time the control takes back what waits.
+TEST_F(RequestsThreads, WritesTheNewestValueWithoutAWordOnTheOthers)
+{
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(5); });
+    for (const OLECHAR* value : { u"1", u"2", u"3", u"4" }) {
+        EXPECT_TRUE(Manage(Online, 7, {}));
+        EXPECT_EQ("", Enter(Online, Trans1Deadband, value));
+        EXPECT_TRUE(Write(Trans1Deadband));
+    }
+    EXPECT_TRUE(Finish());
+    Bytes record;
+    positioner.Run([&](CPositionerChannel& channel) { channel.device.Read(2, 38, record); });
+    EXPECT_EQ(Bytes({ 0x40, 0x80, 0, 0 }), record);
+    EXPECT_THAT(frame->TakeCalls(), Not(Contains(StartsWith("OnErrorMessage"))));
+}
+
+// The frame takes the channel away while the device is at work, or will not answer any more.
+TEST_F(RequestsThreads, EndsEveryRequestOnceWhenTheFrameEndsTheConnection)
+{
+    const struct {
+        const char* name;
+        std::function<bool()> request;
+        std::vector<std::string> ends; // one of these
+    } requests[] = {
+        { "upload", [&] { return Upload(u"7"); }, { "OnUploadFinished 7|0", "OnUploadFinished 7|-1" } },
+        { "download", [&] { return Download(u"7"); }, { "OnDownloadFinished 7|0", "OnDownloadFinished 7|-1" } },
+        { "identify", [&] { return Identify(); },
+            { "OnInvokedFunctionFinished 7|0", "OnInvokedFunctionFinished 7|-1" } },
+        { "edit action", [&] { return Manage(Online, 13, u"709"); }, { "1601 " } },
+        { "method", [&] { return StartMethod(u"mode_method"); }, { "5001 " } },
+    };
+    for (const auto& [name, request, ends] : requests) {
+        for (const bool isWaiting : { false, true }) {
+            // One silent device is enough: it takes the time that its answers may take.
+            const bool isSilent = !isWaiting && std::string(name) == "upload";
+            SCOPED_TRACE(std::string(name) + (isWaiting ? ", waiting" : "") + (isSilent ? ", silent device" : ""));
+            SetFault("ReadRequest", isSilent ? EBusFault::Silent : EBusFault::None);
+            EXPECT_TRUE(!isWaiting || Read(Trans1Deadband));
+            EXPECT_TRUE(request());
+            EXPECT_TRUE(dtm.ReleaseCommunication());
+            EXPECT_TRUE(ServeUntil([&] { return CountAll(ends) > 0; }));
+            EXPECT_EQ(1, CountAll(ends));
+            frame->TakeCalls();
+            control->updates.clear();
+            ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+        }
+    }
+}
+
+// The user applies the edits and closes the project at once.
+TEST_F(RequestsThreads, KeepsAppliedEditsWhenTheFrameEndsTheConnection)
+{
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(5); });
+    EXPECT_EQ("", Enter(Offline, Trans1Deadband, u"2"));
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(Manage(Offline, 2, {}));
+    EXPECT_TRUE(dtm.ReleaseCommunication());
+    EXPECT_TRUE(Manage(Offline, 3, {}));
+    EXPECT_TRUE(Finish());
+    EXPECT_EQ("2.0", GetValue(Offline, Trans1Deadband));
+}
+
+// The user closes the project while it prints what the device holds.
+TEST_F(RequestsThreads, CanEndInTheMiddleOfADocument)
+{
+    control->onUpdate = [&] {
+        control->onUpdate = {};
+        EXPECT_TRUE(dtm.ReleaseCommunication());
+        VARIANT_BOOL answer = VARIANT_FALSE;
+        control->PrepareToRelease(&answer);
+        EXPECT_TRUE(dtm.Release());
+    };
+    Print(u"3");
+    EXPECT_FALSE(dtm);
+    positioner.Run([](CPositionerChannel& channel) { channel.events.Reset(); });
+    EXPECT_TRUE(ServeUntil(IsUnused));
+}
