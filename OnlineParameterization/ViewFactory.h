@@ -17,6 +17,6 @@ struct SPageContext {
     const CAlarmInformation& diagnosticAlarms;
 };
 
-// Makes the page with this number; null when the control has none. A new page is a line in the table of ViewFactory.cpp
-// and has the constructor (std::int32_t viewId, const SPageContext& context).
+// Makes the page with this number; null when the control has none. A new page is a line in the table of its room
+// (Pages/PageTables.h) and has the constructor (std::int32_t viewId, const SPageContext& context).
 std::unique_ptr<CApplicationViewBase> MakePage(std::int32_t viewId, const SPageContext& context);

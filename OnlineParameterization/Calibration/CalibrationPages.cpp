@@ -1,0 +1,16 @@
+#include "OnlineParameterization/Pages/MenuView.h"
+#include "OnlineParameterization/Pages/PageTables.h"
+#include "OnlineParameterization/Pages/TextView.h"
+
+std::span<const SPageRow> GetCalibrationPages()
+{
+    static constexpr SPageRow Pages[] = {
+        { 1400, MakeView<CMenuView> }, // calibration
+        { 1401, MakeView<CMissingView> }, // automatic calibration
+        { 1402, MakeView<CMissingView> }, // its settings
+        { 1403, MakeView<CMissingView> }, // pressure sensors
+        { 1404, MakeView<CMissingView> }, // setpoint current
+        { 1405, MakeView<CMissingView> }, // position transmitter
+    };
+    return Pages;
+}
