@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <regex>
+#include <set>
 
 namespace {
 
@@ -27,6 +28,9 @@ TEST(DtmFiles, HoldEveryTextInEveryLanguageThatTheDtmOffers)
     const std::vector<IXMLDOMNodePtr> keys
         = SelectNodes(GetXMLLoader().LoadFromFile(path, false, GetNullNamespaceManager()), u"//text/@key");
     EXPECT_FALSE(keys.empty());
+    std::set<_bstr_t> different;
+    for (const IXMLDOMNodePtr& key : keys)
+        EXPECT_TRUE(different.insert(key->text()).second) << key->text() << " stands there twice";
 
     CBrandingManager branding;
     ASSERT_TRUE(branding.Initialize(u"XML\\DTMInfo.xml"));
