@@ -73,10 +73,13 @@ private:
             m_story.Add("on the bus: " + list);
         });
     }
-    bool Hears(const std::string& call) const
+    // One of these.
+    bool Hears(const std::string& call, const std::string& orCall = {}) const
     {
         constexpr std::uint32_t LongWait = 60000;
-        const auto isHeard = [&](const std::string& text) { return text.starts_with(call); };
+        const auto isHeard = [&](const std::string& text) {
+            return text.starts_with(call) || (!orCall.empty() && text.starts_with(orCall));
+        };
         return ServeUntil(
             [&] {
                 return std::ranges::any_of(m_story.frame->calls, isHeard)
@@ -173,7 +176,7 @@ private:
         };
         return IsAccepted([&](VARIANT_BOOL* answer) {
             return (transfers.Get()->*request)(id.GetBSTR(), nullptr, answer);
-        }) && (Hears("OnUploadFinished") || Hears("OnDownloadFinished"))
+        }) && Hears("OnUploadFinished", "OnDownloadFinished")
             && std::ranges::any_of(m_story.frame->calls, hasSucceeded);
     }
     void ShowDocumentation() const

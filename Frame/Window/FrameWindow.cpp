@@ -128,7 +128,6 @@ CFrameWindow::CFrameWindow()
     m_pages->addWidget(m_tabs);
     right->addWidget(m_pages);
     right->addWidget(m_log);
-    right->setSizes({ 740, 90 });
     right->setStretchFactor(0, 1);
     auto* all = new QSplitter;
     all->addWidget(m_list);
@@ -137,6 +136,11 @@ CFrameWindow::CFrameWindow()
     all->setStretchFactor(1, 1);
     setCentralWidget(all);
     resize(QSize(1180, 880).boundedTo(screen()->availableSize()));
+    // On a small screen the pages need the room more than the log.
+    constexpr int LineHeight = 14;
+    const int logHeight = height() < 850 ? 2 * LineHeight : 6 * LineHeight;
+    m_log->setMinimumHeight(LineHeight);
+    right->setSizes({ height() - logHeight, logHeight });
 
     m_progress->setMaximumWidth(200);
     m_progress->setTextVisible(false);
@@ -157,6 +161,10 @@ void CFrameWindow::closeEvent(QCloseEvent* event)
     if (event->isAccepted())
         m_pace.stop(); // a project that was about to open
     if (event->isAccepted() || m_isLeaving)
+        return;
+    const bool isWriting
+        = std::ranges::any_of(m_devices, [](const auto& device) { return device->IsWritingToDevice(); });
+    if (isWriting && !Confirms(QStringLiteral("A data set is being written to a device. End that half-way?")))
         return;
     m_isLeaving = true;
     menuBar()->setEnabled(false);
@@ -238,6 +246,8 @@ CProjectDevice* CFrameWindow::GetCurrentDevice() const
 
 void CFrameWindow::OpenProject(const _bstr_t& path)
 {
+    // A file that is no project changes nothing.
+    m_nextProject = std::make_unique<CProject>(path);
     for (const auto& device : m_devices)
         device->SetAim(CProjectDevice::EAim::Closed);
     m_onAllClosed = [this, path] { LoadProject(path); };
@@ -247,7 +257,7 @@ void CFrameWindow::OpenProject(const _bstr_t& path)
 void CFrameWindow::LoadProject(const _bstr_t& path)
 {
     m_devices.clear();
-    m_project = std::make_unique<CProject>(path);
+    m_project = std::move(m_nextProject);
     m_projectPath = path;
     const std::filesystem::path file = Platform::ToFileSystemPath(path);
     setWindowTitle(QString::fromStdString(file.stem().string()) + QStringLiteral(" - frame application"));
@@ -377,12 +387,16 @@ void CFrameWindow::FillDeviceMenu(QMenu& menu)
     else
         AddAction(menu, QStringLiteral("Connect"), [device] { device->SetAim(CProjectDevice::EAim::Connected); });
     const bool canTransfer = isConnected && !device->IsTransferring();
+    const bool canWrite = canTransfer && m_userLevel != u"observer";
     AddAction(menu, QStringLiteral("Read the data set from the device"), [device] {
         device->ReadFromDevice();
     }).setEnabled(canTransfer);
-    AddAction(menu, QStringLiteral("Write the data set to the device"), [device] {
-        device->WriteToDevice();
-    }).setEnabled(canTransfer);
+    AddAction(menu, QStringLiteral("Write the data set to the device"), [this, device] {
+        const QString question
+            = QStringLiteral("Write the whole data set to %1? The valve may move.").arg(device->GetName());
+        if (Confirms(question))
+            device->WriteToDevice();
+    }).setEnabled(canWrite);
     AddAction(menu, QStringLiteral("Cancel the transfer"), [device] {
         device->CancelTransfer();
     }).setEnabled(device->IsTransferring());
@@ -447,6 +461,14 @@ void CFrameWindow::ShowMessage(const QString& title, const QString& text, QMessa
     box->activateWindow();
 }
 
+bool CFrameWindow::Confirms(const QString& question)
+{
+    CMessageBox box(this, windowTitle(), question, QMessageBox::Question);
+    box.setStandardButtons(QMessageBox::Yes | QMessageBox::No);
+    box.setDefaultButton(QMessageBox::No);
+    return box.Ask() == QMessageBox::Yes;
+}
+
 void CFrameWindow::Tell(const CProjectDevice& device, const QString& words, bool isTrouble)
 {
     ShowDevices(); // it may tell of another state
@@ -468,6 +490,7 @@ void CFrameWindow::ShowProgress(const CProjectDevice& device, const QString& tit
     m_progress->setVisible(!title.isEmpty());
     m_progress->setValue(percent);
     m_progressTitle->setText(title.isEmpty() ? QString() : device.GetName() + QStringLiteral(": ") + title);
+    m_progressTitle->repaint(); // the DTM may keep this thread for a while
 }
 
 _bstr_t CFrameWindow::Ask(const CProjectDevice& device, const _bstr_t& document)

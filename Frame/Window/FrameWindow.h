@@ -26,7 +26,8 @@ public:
     CFrameWindow();
     ~CFrameWindow() override;
 
-    // Closes the devices at hand first. A project without a device begins with a new one.
+    // Closes the devices at hand first. A project without a device begins with a new one. Throws std::runtime_error
+    // when the file is no project.
     void OpenProject(const _bstr_t& path);
     CProjectDevice* GetCurrentDevice() const;
     // Nothing is under way between the frame and its DTMs.
@@ -62,6 +63,8 @@ private:
     // Returns at once.
     void ShowMessage(const QString& title, const QString& text, QMessageBox::Icon kind);
 
+    bool Confirms(const QString& question);
+
     void LoadProject(const _bstr_t& path);
     void AddDevice(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet);
     void AddNewDevice();
@@ -75,6 +78,7 @@ private:
     void ShowTabOf(int row); // if that device has one
 
     std::unique_ptr<CProject> m_project;
+    std::unique_ptr<CProject> m_nextProject; // while the devices of this one close
     _bstr_t m_projectPath;
     std::vector<std::unique_ptr<CProjectDevice>> m_devices;
     Body m_onAllClosed;

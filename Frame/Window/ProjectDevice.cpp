@@ -63,9 +63,12 @@ void CProjectDevice::OnCall(const std::string& call)
     }
     if (name == "OnPrint") {
         const _bstr_t functionCall = _bstr_t::FromUtf8(GetDocument(call));
-        m_desk.ShowPrintout(*this, ReadText([&](BSTR* document) {
+        m_desk.ShowProgress(*this, QStringLiteral("Reading the values for the printout"), 0);
+        const _bstr_t printout = ReadText([&](BSTR* document) {
             return m_dtm->As<IDtmDocumentation>()->GetDocumentation(functionCall.GetBSTR(), document);
-        }));
+        });
+        m_desk.ShowProgress(*this, {}, 0);
+        m_desk.ShowPrintout(*this, printout);
         return;
     }
     if (name == "OnOnlineStateChanged")
@@ -373,6 +376,7 @@ void CProjectDevice::Transfer(TransferRequest request)
     const ComPtr<IDtmOnlineParameter> transfers = m_dtm->As<IDtmOnlineParameter>();
     const _bstr_t invokeId = MakeInvokeId();
     m_transferId = invokeId; // it may end before the call does
+    m_isTransferToDevice = request == &IDtmOnlineParameter::DownloadRequest;
     if (IsAccepted(
             [&](VARIANT_BOOL* answer) { return (transfers.Get()->*request)(invokeId.GetBSTR(), nullptr, answer); }))
         return;
@@ -383,9 +387,15 @@ void CProjectDevice::Transfer(TransferRequest request)
 void CProjectDevice::CancelTransfer()
 {
     const _bstr_t invokeId = m_transferId;
-    IsAccepted([&](VARIANT_BOOL* answer) {
+    const bool isCancelled = IsAccepted([&](VARIANT_BOOL* answer) {
         return m_dtm->As<IDtmOnlineParameter>()->CancelAction(invokeId.GetBSTR(), answer);
     });
+    m_desk.Tell(*this,
+        isCancelled ? QStringLiteral("the transfer is cancelled")
+                    : QStringLiteral("the transfer can't be cancelled now"),
+        !isCancelled);
+    if (isCancelled && m_transferId == invokeId)
+        m_transferId = {}; // a DTM need not tell its end
 }
 
 void CProjectDevice::SetBehaviour(EBehaviour behaviour)

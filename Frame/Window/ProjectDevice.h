@@ -58,6 +58,7 @@ public:
     void WriteToDevice() { Transfer(&IDtmOnlineParameter::DownloadRequest); }
     void CancelTransfer();
     bool IsTransferring() const { return !m_transferId.empty(); }
+    bool IsWritingToDevice() const { return IsTransferring() && m_isTransferToDevice; }
 
     EBehaviour GetBehaviour() const { return m_behaviour; }
     void SetBehaviour(EBehaviour behaviour);
@@ -107,6 +108,7 @@ private:
     std::vector<_bstr_t> m_functionsToOpen; // an empty one is the standard one for a connected device
     int m_invokeCount = 0;
     _bstr_t m_transferId;
+    bool m_isTransferToDevice = false;
 
     EAim m_aim = EAim::Connected;
     bool m_mustReopen = false;

@@ -17,6 +17,8 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 namespace {
 
 constexpr const OLECHAR* OnlineControl = u"Y6OnlineParameterization.UICtrl";
@@ -213,6 +215,47 @@ TEST_F(FrameWindow, KeepsItsDevicesInTheProject)
     Close();
     Open();
     EXPECT_EQ(2, window->findChild<QListWidget*>()->count());
+    Close();
+}
+
+TEST_F(FrameWindow, KeepsItsProjectWhenAFileIsNone)
+{
+    Open();
+    std::ofstream(folder.Path() / "Other.xml") << "<Letter/>";
+    EXPECT_THROW(window->OpenProject(Platform::FromFileSystemPath(folder.Path() / "Other.xml")), std::runtime_error);
+    EXPECT_TRUE(Settles());
+    EXPECT_TRUE(window->GetCurrentDevice() != nullptr && window->GetCurrentDevice()->IsConnected());
+    Close();
+}
+
+TEST_F(FrameWindow, WritesToTheDeviceOnlyForWhoeverMayAndMeansIt)
+{
+    constexpr const char* Write = "Write the data set to the device";
+    Open();
+    const auto answer = [](QMessageBox::StandardButton button) {
+        return [button](QMessageBox& dialog) { dialog.button(button)->click(); };
+    };
+    const auto choose = [&](QMessageBox::StandardButton button) {
+        QTimer::singleShot(0, [&] { Choose("Device", Write); });
+        EXPECT_TRUE(OnDialog(answer(button)));
+        QTest::qWait(1);
+    };
+    choose(QMessageBox::No);
+    EXPECT_FALSE(window->GetCurrentDevice()->IsTransferring());
+    choose(QMessageBox::Yes);
+    ASSERT_TRUE(window->GetCurrentDevice()->IsTransferring());
+
+    QTimer::singleShot(0, [&] { window->close(); });
+    EXPECT_TRUE(OnDialog(answer(QMessageBox::No)));
+    QTest::qWait(1);
+    EXPECT_TRUE(window->GetCurrentDevice()->IsConnected());
+
+    if (window->GetCurrentDevice()->IsTransferring())
+        Choose("Device", "Cancel the transfer");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Find("Device", Write)->isEnabled(); }));
+    Choose("Settings", "Observer");
+    EXPECT_TRUE(Settles());
+    EXPECT_FALSE(Find("Device", Write)->isEnabled());
     Close();
 }
 

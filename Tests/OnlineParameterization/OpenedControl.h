@@ -3,6 +3,7 @@
 #include "Frame/Positioner/SimulatedPositioner.h"
 #include "OnlineParameterization/UICtrl.h"
 #include "Tests/DTMCore/DtmInFrame.h"
+#include "Tests/UIFramework/FindAll.h"
 #include "Tests/UIFramework/Picture.h"
 #include "UIFramework/Areas/ActionArea.h"
 #include "UIFramework/Areas/NavigationArea.h"
@@ -73,7 +74,7 @@ public:
     // False when there is no such button to click.
     bool Click(const QString& caption) const
     {
-        for (auto* button : GetWindow().findChildren<CButton*>()) {
+        for (auto* button : FindAll<CButton>(GetWindow())) {
             if (button->isVisible() && button->isEnabled() && button->text() == caption) {
                 button->click();
                 return true;

@@ -1,4 +1,5 @@
 #include "Tests/UIFramework/Control/TestControl.h"
+#include "Tests/UIFramework/FindAll.h"
 #include "UIFramework/Areas/ActionArea.h"
 #include "UIFramework/Areas/IdentificationArea.h"
 #include "UIFramework/Areas/NavigationArea.h"
@@ -22,17 +23,6 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-// The toolkit's own search takes all widgets for one that has no name in its tables.
-template <class Widget> std::vector<Widget*> FindAll(const QWidget& parent)
-{
-    std::vector<Widget*> found;
-    for (QWidget* child : parent.findChildren<QWidget*>()) {
-        if (auto* widget = dynamic_cast<Widget*>(child))
-            found.push_back(widget);
-    }
-    return found;
-}
 
 struct Areas : testing::Test, CTestControl {
     Areas() { Init(); }
@@ -131,15 +121,15 @@ TEST_F(Areas, LineUpTheButtonsBelowThePage)
     EXPECT_TRUE(actions.AddButton(100, QStringLiteral("100"), IActionArea::EAlignment::Left));
     Show();
     std::map<int, QString> places;
-    for (const auto* button : actions.findChildren<CButton*>())
+    for (const auto* button : FindAll<CButton>(actions))
         places[button->x()] = button->text();
     const std::map<int, QString> expected { { 10, QStringLiteral("100") }, { 500, QStringLiteral("300") },
         { 610, QStringLiteral("400") }, { 720, QStringLiteral("500") }, { 830, QStringLiteral("600") } };
     EXPECT_EQ(expected, places);
     EXPECT_FALSE(actions.EnableButton(999, true));
     EXPECT_FALSE(actions.SetCaptionBitmap(u"\\no\\such.bmp"));
-    actions.findChildren<CButton*>()[0]->click();
-    QTest::keyClick(actions.findChildren<CButton*>()[0], Qt::Key_F1);
+    FindAll<CButton>(actions)[0]->click();
+    QTest::keyClick(FindAll<CButton>(actions)[0], Qt::Key_F1);
     QTest::keyClick(GetWindow().navigationArea, Qt::Key_F1);
     EXPECT_THAT(TakeLog(), ElementsAre("action 300 2", "help -1", "help -2"));
 }
