@@ -7,8 +7,9 @@
 struct SDeviceSession {
     SDeviceSession(const ComPtr<IParameterAccess>& access, IUIController& controller)
         : device(access, controller)
+        , answers(controller.GetClock())
         , command(device, state, controller.GetClock())
-        , context { controller, device, command, state, alarms, diagnosticAlarms }
+        , context { controller, device, answers, command, state, alarms, diagnosticAlarms }
     {
         const ComPtr<IDTMBaseServices> dtm = access;
         alarms.Load(dtm, u"AlarmInformationPath", u"AlarmInformation");
@@ -16,6 +17,7 @@ struct SDeviceSession {
     }
 
     CDeviceAccess device;
+    CDeviceAnswers answers;
     CDeviceUIState state;
     CDeviceCommand command;
     CAlarmInformation alarms;

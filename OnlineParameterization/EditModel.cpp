@@ -32,6 +32,7 @@ enum EOption : std::uint32_t {
 constexpr EOption Options[] = { PressureBoard, PressureUnit, TemperatureUnit, ValveType, ActuatorFunction,
     StrokeLengthValue, StrokeLengthUnit, DeviationUnit, TravelLimitUpperValue };
 
+constexpr std::uint32_t ActualMode = 750; // every header shows it
 constexpr std::size_t LongestActivations = 19;
 constexpr std::size_t KeptActivations = 5;
 
@@ -45,6 +46,8 @@ CEditModel::SParts::SParts(CEditModel& model, const ComPtr<IParameterAccess>& ac
           model.GetController(), face, session.device, [&model](bool isReady) { model.SetDeviceReady(isReady); })
     , viewData(model.GetController(), session.device, methods)
 {
+    session.answers.ask = [&model] { return model.AskForAnswer(); };
+    session.answers.onChange = [&model] { model.ShowAge(); };
 }
 
 void CEditModel::Start()
@@ -62,6 +65,7 @@ void CEditModel::Start()
     CheckResult(GetDtm()->GetDTMInfo(information.GetAddress()));
     ReadInformation(information);
     m_parts->face.BuildNavigationLayout();
+    m_parts->session.answers.Start();
     m_parts->consistency.Begin();
 }
 
@@ -70,6 +74,7 @@ void CEditModel::Stop()
     if (!m_parts)
         return;
     m_parts->viewData.StopTimer();
+    m_parts->session.answers.Stop();
     m_parts->session.command.Stop();
     if (m_parts->methods.IsMethodRunning())
         m_parts->methods.CancelMethod();
@@ -90,6 +95,8 @@ void CEditModel::UpdateUI(std::int32_t kind, const _bstr_t& data)
 {
     if (!m_parts)
         return;
+    if (kind == ControlUpdate::ParameterReceived)
+        m_parts->session.answers.OnAnswer();
     m_parts->session.command.OnUpdateUI(kind, data);
     if (m_parts->consistency.OnUpdateUI(kind, data) || m_parts->methods.OnUpdateUI(kind, data))
         return;
@@ -108,8 +115,13 @@ void CEditModel::UpdateUI(std::int32_t kind, const _bstr_t& data)
     case ControlUpdate::LayoutChanged:
         RebuildShownView();
         break;
+    case ControlUpdate::DownloadStarted:
+    case ControlUpdate::UploadStarted:
+        m_isTransferring = true;
+        break;
     case ControlUpdate::DownloadEnded:
     case ControlUpdate::UploadEnded:
+        m_isTransferring = false;
         RefreshViewData();
         break;
     default:
@@ -132,6 +144,8 @@ void CEditModel::ReadInformation(const _bstr_t& information)
 void CEditModel::SetState(const _bstr_t& state)
 {
     m_isOnline = state == u"Online";
+    if (!m_isOnline)
+        m_parts->session.answers.OnLoss();
     if (auto* view = GetShownView())
         view->RefreshControls();
     m_parts->consistency.OnStateChanged(state);
@@ -155,20 +169,55 @@ void CEditModel::ChangeLanguage()
     }
 }
 
-// Why nothing can be changed.
+// The device's thread has something else to do during a transfer or a method.
+bool CEditModel::AskForAnswer()
+{
+    const IUIController& controller = GetController();
+    const auto* view = GetShownView();
+    if (!m_isOnline || m_isTransferring || m_parts->methods.IsMethodRunning() || controller.HasWaitingNotifications()
+        || view == nullptr || !view->isVisible() || view->GetViewId() == CConsistencyView::Id)
+        return false;
+    m_parts->session.device.RequestRead(ActualMode); // also when no place is left: the device has not answered others
+    return true;
+}
+
+void CEditModel::ShowAge()
+{
+    if (auto* view = GetShownView())
+        view->SetOld(m_parts->session.answers.IsStale());
+    ShowNotice();
+}
+
+QString CEditModel::GetLastAnswerText() const
+{
+    const QDateTime time = m_parts->session.answers.GetLastAnswer();
+    if (time.isNull())
+        return {};
+    const bool isToday = time.date() == GetController().GetClock().GetLocalTime().date();
+    const QString text = time.toString(isToday ? QStringLiteral("HH:mm:ss") : QStringLiteral("yyyy-MM-dd HH:mm:ss"));
+    return u' ' + GetDTMText(QStringLiteral("ONLINE_LAST_ANSWER")).arg(text);
+}
+
+// Why nothing can be changed, or what is shown is old.
 void CEditModel::ShowNotice() const
 {
     const QString userLevel = GetController().GetUserLevel();
+    const auto* view = GetShownView();
+    const bool showsValues = view != nullptr && view->GetViewId() != CConsistencyView::Id;
+    const bool isStale = showsValues && m_parts->session.answers.IsStale();
     const char* key = nullptr;
-    if (m_parts->methods.IsMethodRunning())
-        return; // it has the user level for itself
-    if (userLevel.isEmpty() || userLevel == QStringLiteral("observer"))
+    if (isStale && m_isOnline)
+        key = "ONLINE_NOTICE_SILENT";
+    else if (userLevel.isEmpty() || userLevel == QStringLiteral("observer"))
         key = "ONLINE_NOTICE_OBSERVER";
     else if (!GetController().IsDataSetLocked())
         key = "ONLINE_NOTICE_LOCKED";
-    else if (!m_isOnline && GetShownView() != nullptr && GetShownView()->GetViewId() != CConsistencyView::Id)
+    else if (isStale)
         key = "ONLINE_NOTICE_OFFLINE";
-    GetController().ShowNotice(key != nullptr ? GetDTMText(QString::fromLatin1(key)) : QString());
+    QString text = key != nullptr ? GetDTMText(QString::fromLatin1(key)) : QString();
+    if (isStale)
+        text += GetLastAnswerText();
+    GetController().ShowNotice(text);
 }
 
 // What the pages share of the device
@@ -246,6 +295,7 @@ bool CEditModel::OnViewActivatedEvent(CViewActivatedEvent& event)
     CheckResult(
         m_parts->session.device.GetInterface()->CancelParameterReads(GetProgId().GetBSTR(), VARIANT_FALSE, &unused));
     if (auto* view = GetShownView()) {
+        view->SetOld(m_parts->session.answers.IsStale());
         view->RefreshControls();
         if (view->HasControls()) // each writes by itself
             EnablePageButtons(GetController(), false, false, false);

@@ -49,6 +49,9 @@ private:
     void ReadInformation(const _bstr_t& information);
     void SetState(const _bstr_t& state);
     void ChangeLanguage();
+    bool AskForAnswer();
+    void ShowAge();
+    QString GetLastAnswerText() const;
     void ShowNotice() const;
     void RebuildShownView();
     void RefreshViewData();
@@ -62,4 +65,5 @@ private:
     std::optional<SParts> m_parts;
     std::deque<std::int32_t> m_activations; // of pages, the latest first
     bool m_isOnline = false;
+    bool m_isTransferring = false; // the whole data set, at somebody's request
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "OnlineParameterization/DeviceAnswers.h"
 #include "OnlineParameterization/DeviceCommand.h"
 #include "UIFramework/Pages/ApplicationViewBase.h"
 
@@ -11,6 +12,7 @@ class CAlarmInformation;
 struct SPageContext {
     IUIController& controller;
     CDeviceAccess& device;
+    const CDeviceAnswers& answers; // whether what is shown is old
     CDeviceCommand& command;
     CDeviceUIState& state;
     const CAlarmInformation& alarms;

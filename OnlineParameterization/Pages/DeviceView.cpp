@@ -39,6 +39,12 @@ void CDeviceView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
     OnParameter(parameter);
 }
 
+void CDeviceView::OnAgeChanged()
+{
+    m_fields.ShowAsOld(IsOld());
+    m_header.Refresh();
+}
+
 void CDeviceView::OnTimer(std::int32_t id)
 {
     // While the frame shows something else, only who wants to hear of alarms needs the state.

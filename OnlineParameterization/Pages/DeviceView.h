@@ -18,6 +18,7 @@ protected:
     enum ETimer { BeepTimer = 1, HeaderTimer = 6 };
 
     void OnTimer(std::int32_t id) override;
+    void OnAgeChanged() override;
     void showEvent(QShowEvent* event) override;
     // It has come from the device.
     virtual void OnParameter(std::uint32_t) { }

@@ -174,9 +174,13 @@ void CViewHeader::StoreMode(int mode)
 
 void CViewHeader::Refresh()
 {
+    m_fields.ShowAsOld(m_context.answers.IsStale());
     const CDeviceUIState& state = m_context.state;
     const auto get = [this](EField field) -> CLabel& { return m_fields.Get<CLabel>(field); };
-    m_fields.Get<CLamp>(EField::AlarmLamp).SetState(state.m_alarmIndication != 0 ? ELamp::Alarm : ELamp::Good);
+    m_fields.Get<CLamp>(EField::AlarmLamp)
+        .SetState(m_context.answers.IsStale()  ? ELamp::Off
+                : state.m_alarmIndication != 0 ? ELamp::Alarm
+                                               : ELamp::Good);
     get(EField::AlarmCount).setText(QString::number(state.m_alarmIndication));
     get(EField::LatestAlarm).setText(state.m_alarmText);
     get(EField::FailureMode).setVisible(state.m_headerIndicatorShown);

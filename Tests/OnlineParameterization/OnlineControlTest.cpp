@@ -205,6 +205,28 @@ TEST_F(OnlineControlThreads, TriesOnceForAPageThatIsOpenedAfterAFailure)
     frame->onCall = {};
 }
 
+TEST_F(OnlineControlThreads, ShowsOldValuesAsOldUntilTheDeviceAnswersAgain)
+{
+    Connect();
+    Open();
+    EXPECT_TRUE(control->ShowsView(1100));
+    EXPECT_TRUE(control->GetController().GetNavigationArea()->SelectView(1500));
+    auto& page = *control->GetController().GetView(1500);
+    SetFault("ReadRequest", EBusFault::CommunicationError);
+    EXPECT_TRUE(WaitFor([&] {
+        control->GetController().GetClock().Advance(std::chrono::seconds(1));
+        return page.IsOld();
+    }));
+    EXPECT_TRUE(control->Shows(QStringLiteral("does not answer. The values shown are old. Last answer: ")));
+    control->SavePicture("old");
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(WaitFor([&] {
+        control->GetController().GetClock().Advance(std::chrono::seconds(1));
+        return !page.IsOld();
+    }));
+    EXPECT_TRUE(control->GetWindow().notice->isHidden());
+}
+
 TEST_F(OnlineControlThreads, CanBeClosedLaterThanAsked)
 {
     Connect();

@@ -39,6 +39,7 @@ public:
         CNotificationQueue& m_queue;
     };
     bool IsHeld() const { return m_holds != 0; }
+    bool HasWaiting() const { return !m_waiting.empty(); }
     bool IsDelivering() const { return m_isDelivering; }
 
 private:

@@ -59,6 +59,7 @@ public:
     void SetSplitterPosition(std::int32_t pixels) override { m_splitterPosition = pixels; }
     void SetSplitterProportion(double proportion) override { m_splitterProportion = proportion; }
 
+    bool HasWaitingNotifications() const override { return m_notifications.HasWaiting(); }
     bool IsDataSetLocked() const override { return m_isDataSetLocked; }
     bool IsPrivateDialogEnabled() const override { return m_isPrivateDialogEnabled; }
     QString GetUserLevel() const override { return m_userLevel; }

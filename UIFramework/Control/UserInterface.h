@@ -78,6 +78,8 @@ public:
     virtual void SetSplitterPosition(std::int32_t pixels) = 0;
     virtual void SetSplitterProportion(double proportion) = 0;
 
+    // Notifications of the DTM have come that wait, such as while the user is asked something.
+    virtual bool HasWaitingNotifications() const = 0;
     virtual bool IsDataSetLocked() const = 0;
     virtual bool IsPrivateDialogEnabled() const = 0; // the frame allows dialogs of our own, such as for files
     virtual QString GetUserLevel() const = 0;

@@ -10,6 +10,7 @@
 #include <QKeyEvent>
 
 #include <algorithm>
+#include <utility>
 
 CApplicationViewBase::CApplicationViewBase(std::int32_t viewId, IUIController& controller)
     : QScrollArea(controller.GetFrameWindow())
@@ -38,6 +39,12 @@ void CApplicationViewBase::Deactivate()
 }
 
 void CApplicationViewBase::OnUpdateUI(std::int32_t, const _bstr_t&) { }
+
+void CApplicationViewBase::SetOld(bool isOld)
+{
+    if (std::exchange(m_isOld, isOld) != isOld)
+        OnAgeChanged();
+}
 
 bool CApplicationViewBase::AddControl(std::unique_ptr<IFdtControl>&& control)
 {

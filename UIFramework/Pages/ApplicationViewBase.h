@@ -31,6 +31,9 @@ public:
     virtual void OnRead() { }
     virtual void OnDefault() { }
     virtual void OnApply() { }
+    // What the page shows of the device is old: there is no answer.
+    void SetOld(bool isOld);
+    bool IsOld() const { return m_isOld; }
     // The DTM speaks another language now.
     virtual void ApplyTexts() { }
 
@@ -59,6 +62,8 @@ protected:
     void SetTimer(std::int32_t id, std::chrono::milliseconds period);
     void KillTimer(std::int32_t id);
     virtual void OnTimer(std::int32_t) { }
+    // What the page shows has become old, or is up to date again.
+    virtual void OnAgeChanged() { }
 
     bool focusNextPrevChild(bool next) override;
     void keyPressEvent(QKeyEvent* event) override; // F1
@@ -71,4 +76,5 @@ private:
     std::int32_t m_labelWidth = 160;
     std::int32_t m_state = 0;
     bool m_isActive = false;
+    bool m_isOld = false;
 };

@@ -18,6 +18,7 @@
 #include "UIFramework/Widgets/OptionButton.h"
 #include "UIFramework/Widgets/Tips.h"
 
+#include <QGraphicsOpacityEffect>
 #include <QGroupBox>
 #include <QListWidget>
 #include <QProgressBar>
@@ -65,6 +66,24 @@ QWidget* MakeList(QWidget& page)
     // The sheet would win over the font.
     list->setStyleSheet(QStringLiteral("QListView { font: 11px \"Liberation Mono\"; }"));
     return list;
+}
+
+bool ShowsLiveValue(const SPageField& field)
+{
+    switch (field.kind) {
+    case EFieldKind::Label:
+        return field.number != 0 && field.caption.isEmpty();
+    case EFieldKind::Lamp:
+    case EFieldKind::Dial:
+    case EFieldKind::Travel:
+    case EFieldKind::Health:
+    case EFieldKind::Value:
+    case EFieldKind::Thermometer:
+    case EFieldKind::Bars:
+        return true;
+    default:
+        return false;
+    }
 }
 
 QWidget* MakeWidget(QWidget& page, const SPageField& field, int optionGroup)
@@ -173,6 +192,20 @@ void CPageFields::ApplyTexts(const ITextResource& texts)
             SetCaption(*built.widget, TranslateCaption(texts, built.field.caption));
         if (!built.field.tip.isEmpty())
             SetTip(*built.widget, texts.GetText(built.field.tip));
+    }
+}
+
+void CPageFields::ShowAsOld(bool isOld)
+{
+    for (const SBuilt& built : m_fields) {
+        if (!ShowsLiveValue(built.field))
+            continue;
+        QGraphicsOpacityEffect* effect = nullptr;
+        if (isOld) {
+            effect = new QGraphicsOpacityEffect(built.widget);
+            effect->setOpacity(0.45);
+        }
+        built.widget->setGraphicsEffect(effect); // ends the one before
     }
 }
 

@@ -78,6 +78,7 @@ public:
     void SetSplitterPosition(std::int32_t) override { }
     void SetSplitterProportion(double) override { }
 
+    bool HasWaitingNotifications() const override { return false; }
     bool IsDataSetLocked() const override { return true; }
     bool IsPrivateDialogEnabled() const override { return isPrivateDialogEnabled; }
     QString GetUserLevel() const override { return m_userLevel; }
