@@ -20,11 +20,10 @@ namespace {
 
 using LanguageTexts = std::map<_bstr_t, _bstr_t>;
 
-std::optional<_bstr_t> GetAttribute(const IXMLDOMNodePtr& element, const _bstr_t& name)
+std::optional<_bstr_t> GetAttribute(const IXMLDOMElementPtr& element, const _bstr_t& name)
 {
-    const IXMLDOMNamedNodeMapPtr attributes = element->attributes();
-    const IXMLDOMNodePtr attribute = attributes ? attributes->getNamedItem(name) : nullptr;
-    return attribute ? std::optional(attribute->nodeValue().ToText()) : std::nullopt;
+    const _variant_t value = element ? element->getAttribute(name) : _variant_t();
+    return value.vt == VT_BSTR ? std::optional(value.ToText()) : std::nullopt;
 }
 
 std::optional<_bstr_t> FindLanguageCode(const IXMLDOMDocument2Ptr& document, const _bstr_t& language)
