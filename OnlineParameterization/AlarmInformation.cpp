@@ -7,7 +7,21 @@
 
 #include <algorithm>
 
-void CAlarmInformation::Load(const ComPtr<IDTMBaseServices>& dtm, const _bstr_t& item, const _bstr_t& element)
+namespace {
+
+QString ReadText(const IXMLDOMNodePtr& alarm, const _bstr_t& attribute, const _bstr_t& language)
+{
+    const IXMLDOMElementPtr element = alarm;
+    for (const _bstr_t& name : { attribute + u"_" + language, attribute })
+        if (const _variant_t text = element->getAttribute(name); text.vt == VT_BSTR)
+            return ToQString(text.ToText());
+    return {};
+}
+
+}
+
+void CAlarmInformation::Load(
+    const ComPtr<IDTMBaseServices>& dtm, const _bstr_t& item, const _bstr_t& element, const _bstr_t& language)
 {
     m_alarms.clear();
     _variant_t path;
@@ -21,9 +35,8 @@ void CAlarmInformation::Load(const ComPtr<IDTMBaseServices>& dtm, const _bstr_t&
     while (const IXMLDOMNodePtr alarm = alarms->nextNode()) {
         LogFailureOf(u"An alarm has no valid number.", HERE, [&] {
             m_alarms.push_back({ CConversions::ToUInt(CGlobalUtilities::GetNodeText(alarm, u"./@id"), 10),
-                CGlobalUtilities::GetNodeQString(alarm, u"./@shortDescription"),
-                CGlobalUtilities::GetNodeQString(alarm, u"./@faultDescription"),
-                CGlobalUtilities::GetNodeQString(alarm, u"./@consequences") });
+                ReadText(alarm, u"shortDescription", language), ReadText(alarm, u"faultDescription", language),
+                ReadText(alarm, u"consequences", language) });
         });
     }
 }

@@ -19,8 +19,9 @@ struct CAlarmTextEntry {
 class CAlarmInformation {
 public:
     // The DTM knows the file by the name of one of its items; the element is the one around the alarms. A file that
-    // cannot be read gives no alarms.
-    void Load(const ComPtr<IDTMBaseServices>& dtm, const _bstr_t& item, const _bstr_t& element);
+    // cannot be read gives no alarms. Texts that the file lacks in this language, such as "de", are the general ones.
+    void Load(
+        const ComPtr<IDTMBaseServices>& dtm, const _bstr_t& item, const _bstr_t& element, const _bstr_t& language = {});
 
     // Empty texts for a number that has none; of two entries the later one.
     const CAlarmTextEntry& GetAlarm(std::uint32_t id) const;

@@ -11,9 +11,16 @@ struct SDeviceSession {
         , command(device, state, controller.GetClock())
         , context { controller, device, answers, command, state, alarms, diagnosticAlarms }
     {
-        const ComPtr<IDTMBaseServices> dtm = access;
-        alarms.Load(dtm, u"AlarmInformationPath", u"AlarmInformation");
-        diagnosticAlarms.Load(dtm, u"DiagnosticAlarmInformationPath", u"DiagnosticAlarmInformation");
+        LoadAlarms(access);
+    }
+
+    // Again when the language has changed.
+    void LoadAlarms(const ComPtr<IDTMBaseServices>& dtm)
+    {
+        const _bstr_t language
+            = ToBstr(context.controller.GetTextResource().GetText(QStringLiteral("ID_LANGUAGE_CODE")));
+        alarms.Load(dtm, u"AlarmInformationPath", u"AlarmInformation", language);
+        diagnosticAlarms.Load(dtm, u"DiagnosticAlarmInformationPath", u"DiagnosticAlarmInformation", language);
     }
 
     CDeviceAccess device;

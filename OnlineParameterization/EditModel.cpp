@@ -153,6 +153,7 @@ void CEditModel::SetState(const _bstr_t& state)
 
 void CEditModel::ChangeLanguage()
 {
+    m_parts->session.LoadAlarms(GetDtm());
     m_parts->face.BuildNavigationLayout();
     m_parts->consistency.ApplyTexts();
     const std::int32_t shownView = GetController().GetActiveViewId();
