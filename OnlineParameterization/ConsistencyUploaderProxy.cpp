@@ -2,7 +2,7 @@
 
 #include "DTM/Foundation/Text/Conversions.h"
 #include "OnlineParameterization/ConsistencyView.h"
-#include "OnlineParameterization/MethodProxy.h"
+#include "DevicePages/MethodProxy.h"
 #include "Platform/Com/ComError.h"
 #include "Platform/Text/Variant.h"
 #include "UIFramework/Areas/AreaInterfaces.h"
@@ -152,7 +152,8 @@ void CConsistencyUploaderProxy::Complete()
         return;
     RestoreNavigation();
     m_state = EState::Idle;
-    m_face.ShowView(m_previousView);
+    m_face.SetUserView(m_previousView);
+    m_face.ShowUserView();
 }
 
 void CConsistencyUploaderProxy::Fail(const char* textKey, const char* adviceKey)

@@ -74,7 +74,7 @@ private:
     const ComPtr<IDTMBaseServices> m_dtm;
     const std::function<void(bool isReady)> m_onReady;
     EState m_state = EState::Idle;
-    std::int32_t m_previousView = CControlFace::StartView;
+    std::int32_t m_previousView = 1100;
     bool m_hasBegun = false;
     bool m_isConnected = false; // to the device
     bool m_hasCommunication = false;

@@ -33,6 +33,7 @@ constexpr EOption Options[] = { PressureBoard, PressureUnit, TemperatureUnit, Va
     StrokeLengthValue, StrokeLengthUnit, DeviationUnit, TravelLimitUpperValue };
 
 constexpr std::uint32_t ActualMode = 750; // every header shows it
+constexpr std::int32_t OnlineFunction = 3;
 constexpr std::size_t LongestActivations = 19;
 constexpr std::size_t KeptActivations = 5;
 
@@ -46,6 +47,11 @@ CEditModel::SParts::SParts(CEditModel& model, const ComPtr<IParameterAccess>& ac
           model.GetController(), face, session.device, [&model](bool isReady) { model.SetDeviceReady(isReady); })
     , viewData(model.GetController(), session.device, methods)
 {
+    methods.onChange = [&model](bool isRunning) {
+        // The page itself knows which of the others it can offer.
+        if (!isRunning)
+            model.GetController().GetActionArea()->EnableButton(CControlFace::Close, true);
+    };
     session.answers.ask = [&model] { return model.AskForAnswer(); };
     session.answers.onChange = [&model] { model.ShowAge(); };
 }
@@ -363,9 +369,7 @@ bool CEditModel::OnActionEvent(CActionEvent& event)
         m_parts->face.ToggleNavigationArea();
         return true;
     case CControlFace::Print:
-        // The frame may want to print at once, and this event has to end first.
-        QTimer::singleShot(0, GetController().GetFrameWindow(),
-            [this] { RunHandler(GetController().GetFrameWindow(), [this] { RequestPrint(); }); });
+        RequestPrint(OnlineFunction);
         return true;
     case CControlFace::Help:
         ShowHelp(GetController().GetActiveViewId());
@@ -399,16 +403,7 @@ void CEditModel::RequestClose()
             actions.EnableButton(CControlFace::Close, true);
     });
     if (m_parts->methods.IsMethodRunning()) {
-        constexpr LONG Question = 2;
-        constexpr LONG YesNo = 4;
-        constexpr LONG Yes = 6;
-        LONG answer = 0;
-        const ComPtr<IUserInteraction> user = GetDtm();
-        if (user)
-            CheckResult(
-                user->ShowDialog(Question, ToBstr(GetDTMText(QStringLiteral("ONLINEUI_MSGBOX_TITLE"))).GetBSTR(),
-                    ToBstr(GetDTMText(QStringLiteral("ONLINEUI_CANNOT_CLOSE_UI"))).GetBSTR(), YesNo, Yes, &answer));
-        if (answer != Yes) {
+        if (!AskUser("ONLINEUI_MSGBOX_TITLE", "ONLINEUI_CANNOT_CLOSE_UI")) {
             actions.EnableButton(CControlFace::Close, true);
             return;
         }
@@ -420,29 +415,8 @@ bool CEditModel::CanClose()
 {
     if (!m_parts || !m_parts->methods.IsMethodRunning())
         return true;
-    constexpr LONG Warning = 1;
-    if (const ComPtr<IUserInteraction> user = GetDtm())
-        CheckResult(user->ShowMessage(Warning, ToBstr(GetDTMText(QStringLiteral("ONLINEUI_MSGBOX_TITLE"))).GetBSTR(),
-            ToBstr(GetDTMText(QStringLiteral("ONLINEUI_CANNOT_CLOSE_UI"))).GetBSTR()));
+    TellUser("ONLINEUI_MSGBOX_TITLE", "ONLINEUI_CANNOT_CLOSE_UI");
     return false;
-}
-
-void CEditModel::ShowHelp(std::int32_t)
-{
-    SetItem(u"ShowHelp", { std::uint32_t(GetController().GetActiveViewId()), VT_UI4 });
-}
-
-void CEditModel::RequestPrint() const
-{
-    constexpr std::int32_t OnlineFunction = 3;
-    SetItem(u"PrintRequest", { OnlineFunction, VT_INT });
-}
-
-void CEditModel::SetItem(const _bstr_t& name, const _variant_t& value) const
-{
-    VARIANT_BOOL unused = VARIANT_FALSE;
-    if (GetDtm())
-        CheckResult(GetDtm()->SetItem(name.GetBSTR(), value, &unused));
 }
 
 // The fields of pages that the DTM describes have the number of their parameter as tag.
@@ -459,29 +433,4 @@ bool CEditModel::SetValue(CUIEventBase& event, const QString& tag, const QString
     if (m_parts->session.device.Manage(EEditRequest::EndEdit, ToBstr(tag)))
         m_parts->methods.BeginMethod(CMethodProxy::EKind::EditAction);
     return true;
-}
-
-bool CEditModel::OnBitEnumSetEvent(CBitEnumSetEvent& event)
-{
-    return event.isValid && SetValue(event, event.source.tag, QString::number(event.value));
-}
-
-bool CEditModel::OnComboBoxSetEvent(CComboBoxSetEvent& event)
-{
-    return !event.choice.isPlaceholder && SetValue(event, event.source.tag, event.choice.tag);
-}
-
-bool CEditModel::OnOptionSetEvent(COptionSetEvent& event)
-{
-    return !event.choice.isPlaceholder && SetValue(event, event.source.tag, event.choice.tag);
-}
-
-bool CEditModel::OnTextDataSetEvent(CTextDataSetEvent& event)
-{
-    return event.isValid && SetValue(event, event.source.tag, event.text);
-}
-
-bool CEditModel::OnGenericSetEvent(CGenericSetEvent& event)
-{
-    return event.isValid && SetValue(event, event.source.tag, event.text);
 }

@@ -16,7 +16,6 @@ public:
     void Stop() override;
     void UpdateUI(std::int32_t kind, const _bstr_t& data) override;
     bool HandleEvent(CUIEventBase& event) override;
-    void ShowHelp(std::int32_t source) override;
     // Only while the DTM is connected to the device.
     bool IsEditAllowed() const override { return m_isOnline && CEditModelBase::IsEditAllowed(); }
     bool CanClose() override;
@@ -25,11 +24,6 @@ public:
     bool OnActionEvent(CActionEvent& event) override;
     bool OnViewActivatedEvent(CViewActivatedEvent& event) override;
     bool OnViewRequestEvent(CViewRequestEvent& event) override;
-    bool OnBitEnumSetEvent(CBitEnumSetEvent& event) override;
-    bool OnComboBoxSetEvent(CComboBoxSetEvent& event) override;
-    bool OnOptionSetEvent(COptionSetEvent& event) override;
-    bool OnTextDataSetEvent(CTextDataSetEvent& event) override;
-    bool OnGenericSetEvent(CGenericSetEvent& event) override;
 
 private:
     // From the start on, and as long as the pages.
@@ -58,9 +52,7 @@ private:
     bool TellShownView(std::int32_t action);
     void TrimViewCache();
     void RequestClose();
-    void RequestPrint() const;
-    void SetItem(const _bstr_t& name, const _variant_t& value) const;
-    bool SetValue(CUIEventBase& event, const QString& tag, const QString& value);
+    bool SetValue(CUIEventBase& event, const QString& tag, const QString& value) override;
 
     std::optional<SParts> m_parts;
     std::deque<std::int32_t> m_activations; // of pages, the latest first

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "OnlineParameterization/DeviceAccess.h"
-#include "OnlineParameterization/MethodProxy.h"
+#include "DevicePages/MethodProxy.h"
 
 #include <chrono>
 #include <vector>

@@ -1,20 +1,17 @@
 #pragma once
 
+#include "DevicePages/TextPage.h"
 #include "OnlineParameterization/ViewFactory.h"
 
-class CLabel;
-
-// A text in the place of a page.
-class CTextView : public CApplicationViewBase {
+// Has nothing to read or to apply.
+class CTextView : public CTextPage {
 public:
-    CTextView(std::int32_t viewId, const SPageContext& context, const QString& textKey);
+    CTextView(std::int32_t viewId, const SPageContext& context, const QString& textKey)
+        : CTextPage(viewId, context.controller, textKey)
+    {
+    }
 
     void Activate() override;
-    void ApplyTexts() override;
-
-private:
-    const QString m_textKey;
-    CLabel* const m_text;
 };
 
 struct CMissingView final : CTextView {

@@ -1,4 +1,4 @@
-#include "OnlineParameterization/MethodProxy.h"
+#include "DevicePages/MethodProxy.h"
 
 #include "Platform/Com/ComError.h"
 #include "UIFramework/Areas/AreaInterfaces.h"
@@ -14,6 +14,7 @@ void CMethodProxy::BeginMethod(EKind kind)
     m_previousUserLevel = m_controller.GetUserLevel();
     m_face.ShowNavigation(false);
     m_controller.GetActionArea()->EnableAllButtons(false);
+    onChange(true);
 }
 
 bool CMethodProxy::StartMethod(const QString& name)
@@ -89,13 +90,12 @@ void CMethodProxy::EndMethod()
     m_page = nullptr;
     SetUserLevel(m_previousUserLevel);
     m_face.ShowNavigation(true);
-    // The page itself knows which of the others it can offer.
-    m_controller.GetActionArea()->EnableButton(CControlFace::Close, true);
     if (m_controller.GetActiveViewId() == PageId || m_controller.GetActiveViewId() == m_previousView)
         m_controller.ActivateView(m_previousView);
     m_controller.RemoveView(PageId);
     if (auto* view = m_controller.GetView(m_previousView))
         view->setFocus();
+    onChange(false);
 }
 
 void CMethodProxy::SetUserLevel(const QString& userLevel)

@@ -1,7 +1,9 @@
 #pragma once
 
-#include "OnlineParameterization/ControlFace.h"
+#include "DevicePages/WindowFace.h"
 #include "Platform/Xml/Dom.h"
+
+#include <functional>
 
 // Lets the user take part in a method that the DTM runs on the device: shows its pages and sends back what he enters.
 // Meanwhile the rest of the control is out of reach.
@@ -12,12 +14,15 @@ public:
     // An edit action goes with a view or parameter that is edited; a method was started by its name.
     enum class EKind { None, EditAction, Method };
 
-    CMethodProxy(IUIController& controller, CControlFace& face, const ComPtr<IUnknown>& dtm)
+    CMethodProxy(IUIController& controller, CWindowFace& face, const ComPtr<IUnknown>& dtm)
         : m_controller(controller)
         , m_face(face)
         , m_methods(dtm)
     {
     }
+
+    // It has the control, or gives it back.
+    std::function<void(bool isRunning)> onChange;
 
     // For an action that the DTM has begun.
     void BeginMethod(EKind kind);
@@ -45,7 +50,7 @@ private:
     bool OnBitEnumSetEvent(CBitEnumSetEvent& event) override;
 
     IUIController& m_controller;
-    CControlFace& m_face;
+    CWindowFace& m_face;
     const ComPtr<IMethodInteraction> m_methods; // null: this DTM runs none
     EKind m_running = EKind::None;
     IXMLDOMDocument2Ptr m_page;
