@@ -42,6 +42,11 @@ bool BeginsWith(std::u16string_view line, std::u16string_view keyword)
     return Platform::CompareIgnoringCase(line.substr(0, keyword.size()), keyword) == 0;
 }
 
+bool IsKeyword(std::u16string_view key, std::u16string_view keyword)
+{
+    return Platform::CompareIgnoringCase(key, keyword) == 0;
+}
+
 bool ContainsIgnoringCase(std::u16string_view text, std::u16string_view part)
 {
     const auto isSame
@@ -133,13 +138,17 @@ CGsdParser::CGsdParser(CGsdFile& file)
 
 void CGsdParser::ReadLine(std::u16string_view line)
 {
+    // Without its comment; what separates its words may be a tab.
+    std::u16string statementPart;
     bool isInQuotes = false;
-    const auto comment = std::ranges::find_if(line, [&](char16_t character) {
+    for (const char16_t character : line) {
+        if (character == u';' && !isInQuotes)
+            break;
         isInQuotes ^= character == u'"';
-        return character == u';' && !isInQuotes;
-    });
-    line = line.substr(0, static_cast<std::size_t>(comment - line.begin()));
-    line.remove_prefix(std::min(line.find_first_not_of(u"\t\f\r "), line.size()));
+        statementPart += character == u'\t' && !isInQuotes ? u' ' : character;
+    }
+    line = statementPart;
+    line.remove_prefix(std::min(line.find_first_not_of(u"\f\r "), line.size()));
     const std::size_t backslash = line.find(u'\\');
     line = line.substr(0, backslash);
     if (line.empty())
@@ -188,7 +197,7 @@ void CGsdParser::ParsePrmText(std::u16string_view line)
         return;
     }
     const std::u16string_view number = GetTextInParentheses(key);
-    RefuseUnless(line.find(u'=') != line.npos && ContainsIgnoringCase(key, u"text(") && !number.empty());
+    RefuseUnless(line.find(u'=') != line.npos && BeginsWith(key, u"Text") && !number.empty());
     m_prmText->second.emplace(ParseInt32(number, 10).value, StripQuotes(value));
 }
 
@@ -205,11 +214,11 @@ void CGsdParser::ParseExtUserPrmData(std::u16string_view line)
     if (BeginsWith(line, u"EndExtUserPrmData")) {
         m_file.extUserPrmData.insert(std::move(*m_extUserPrmData));
         m_extUserPrmData.reset();
-    } else if (key == u"Prm_Text_Ref") {
+    } else if (IsKeyword(key, u"Prm_Text_Ref")) {
         data.textReference = ParseInteger(value);
-    } else if (key == u"Changeable") {
+    } else if (IsKeyword(key, u"Changeable")) {
         data.changeable = value;
-    } else if (key == u"Visible") {
+    } else if (IsKeyword(key, u"Visible")) {
         data.visible = value;
     } else {
         const auto [dataType, rest] = SplitAt(line, u' ');
@@ -229,7 +238,7 @@ void CGsdParser::ParseSlot(std::u16string_view line)
     }
     const auto [key, value] = SplitAt(line, u'=');
     const std::u16string_view number = GetTextInParentheses(key);
-    RefuseUnless(!value.empty() && ContainsIgnoringCase(key, u"slot(") && !number.empty());
+    RefuseUnless(!value.empty() && BeginsWith(key, u"Slot") && !number.empty());
     AddSlot(ParseInteger(number), ParseSlotValue(value));
 }
 

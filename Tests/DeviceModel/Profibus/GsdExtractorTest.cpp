@@ -156,6 +156,25 @@ TEST_F(GsdExtractor, KeepsWhatParametersMean)
     EXPECT_EQ(u"0", data.visible);
 }
 
+TEST_F(GsdExtractor, ReadsTabsAndAnyLetterCase)
+{
+    const auto file = LoadGsdFile(Write("PRMTEXT\t=\t3\nTEXT (0)\t=\t\"Off\t;\"\nENDPRMTEXT\n"
+                                        "extuserprmdata\t=\t5\t\"Mode\"\nBit(2)\t0\t0-1\nprm_text_ref\t=\t3\n"
+                                        "CHANGEABLE=0\nvisible=0\nendextuserprmdata\n"
+                                        "slotdefinition\n\tSLOT (1)\t=\t\"Output\"\t7\t1-3\nendslotdefinition\n"));
+    ASSERT_TRUE(file->isComplete);
+    EXPECT_THAT(file->prmTexts.at(3), ElementsAre(Pair(0, u"Off\t;")));
+    const CExtUserPrmData& data = file->extUserPrmData.at(5);
+    EXPECT_EQ(u"\"Mode\"", data.name);
+    EXPECT_EQ(u"0-1", data.allowedValues);
+    EXPECT_EQ(3, data.textReference);
+    EXPECT_EQ(u"0", data.changeable);
+    EXPECT_EQ(u"0", data.visible);
+    EXPECT_EQ(u"Output", file->slots.at(1).name);
+    EXPECT_EQ(7, file->slots.at(1).selectedModule);
+    EXPECT_THAT(file->slots.at(1).possibleModules, ElementsAre(1, 2, 3));
+}
+
 TEST_F(GsdExtractor, SharesAFileUntilItChanges)
 {
     const _bstr_t path = Write("Revision=\"1\"\n");
