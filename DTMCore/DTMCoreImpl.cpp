@@ -235,8 +235,10 @@ bool CDTMCoreImpl::Callback_InvokeFunctionRequest(
 {
     if (functionId != IdentifyFunction)
         return false;
-    if (!GetStateMachine().IsCommunicationSet())
-        return true;
+    if (!GetStateMachine().IsCommunicationSet()) {
+        SignalError(GetLanguageText(u"ONLINE_NOT_CONNECTED"));
+        return false;
+    }
     m_requests.Start();
     // The user sees whom the device has turned out to be: the function has done its work either way.
     const auto isChecked = std::make_shared<bool>(false);
