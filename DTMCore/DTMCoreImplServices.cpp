@@ -179,18 +179,15 @@ HRESULT CDTMCoreImpl::_StartMethod(const _bstr_t& control, const _bstr_t& method
     return UseDevice(HERE, isQueued, [&](SCoreDevice& device) {
         COperations& operations = *device.model.GetOperations();
         // The user interface waits for the end of what was taken, also when it never begins.
-        const auto tellsItself = std::make_shared<bool>(false);
-        const auto end = MakeRequestEnd([this, control, tellsItself] {
-            if (!*tellsItself)
-                GetUIManager().NotifyControl(control, ControlUpdate::MethodFinished, {});
+        const auto request = std::make_shared<SMethodRequest>(operations.RequestMethod(methodName, control));
+        const auto end = MakeRequestEnd([this, request] {
+            if (!request->hasBegun)
+                GetUIManager().NotifyControl(request->notificationTarget, ControlUpdate::MethodFinished, {});
         });
-        const auto run = [&operations, control, methodName, tellsItself, end] {
-            *tellsItself = operations.GetMethodByName(methodName) != nullptr;
-            operations.RunMethodByName(methodName, control);
-        };
-        if (m_requests.Push({ .run = run, .asksUser = true }))
+        const auto run = [&operations, request, end] { operations.RunRequested(*request); };
+        if (m_requests.Push({ .run = run, .kind = ECommand::Method, .asksUser = true }))
             return true;
-        *tellsItself = true; // by the answer
+        request->hasBegun = true; // the answer tells that it never will
         return false;
     });
 }
@@ -198,8 +195,8 @@ HRESULT CDTMCoreImpl::_StartMethod(const _bstr_t& control, const _bstr_t& method
 HRESULT CDTMCoreImpl::_CancelMethod(VARIANT_BOOL* isDone)
 {
     return UseDevice(HERE, isDone, [&](SCoreDevice& device) {
-        if (device.model.GetOperations()->IsMethodRunning())
-            device.model.GetOperations()->CancelMethod();
+        device.model.GetOperations()->CancelMethod();
+        m_requests.Remove(ECommand::Method);
         return true;
     });
 }

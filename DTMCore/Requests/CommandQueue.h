@@ -12,7 +12,7 @@
 #include <optional>
 #include <utility>
 
-enum class ECommand { Read, Write, Other };
+enum class ECommand { Read, Write, Method, Other };
 
 // Work for the device's thread. One that is dropped is destroyed without having run: what it holds tells whoever waits.
 struct CommandRequest {

@@ -53,11 +53,34 @@ void COperations::EndRun()
 bool COperations::RunMethod(std::int32_t methodId, const _bstr_t& notificationTarget)
 {
     IMethod* method = BeginRun(methodId, notificationTarget);
-    if (method == nullptr)
-        return !notificationTarget.empty();
+    return method != nullptr ? Run(*method, notificationTarget) : !notificationTarget.empty();
+}
+
+bool COperations::Run(IMethod& method, const _bstr_t& notificationTarget)
+{
     const CAtScopeEnd end([&] { EndRun(); });
-    method->Execute({}, notificationTarget, nullptr);
-    return method->HasFinished();
+    method.Execute({}, notificationTarget, nullptr);
+    return method.HasFinished();
+}
+
+SMethodRequest COperations::RequestMethod(const _bstr_t& methodName, const _bstr_t& notificationTarget) const
+{
+    const CAutoLock lock(m_lock);
+    return { methodName, notificationTarget, m_cancelCount };
+}
+
+void COperations::RunRequested(SMethodRequest& request)
+{
+    const std::int32_t methodId = GetMethodId(request.methodName);
+    IMethod* method = nullptr;
+    {
+        const CAutoLock lock(m_lock);
+        if (request.cancelCount == m_cancelCount)
+            method = BeginRun(methodId, request.notificationTarget);
+    }
+    request.hasBegun = method != nullptr;
+    if (request.hasBegun)
+        Run(*method, request.notificationTarget);
 }
 
 bool COperations::RunMethodByName(const _bstr_t& methodName, const _bstr_t& notificationTarget)
@@ -69,6 +92,7 @@ bool COperations::CancelMethod()
 {
     // Under the lock, so that the abort reaches the run that it is meant for or none.
     const CAutoLock lock(m_lock);
+    ++m_cancelCount;
     if (m_running == nullptr) {
         m_environment.commonServices.GetLogger().Log(EDeviceModelLogLevel::Warning, u"Corruption in Method Layer",
             u"There is a cancel but no method is running.");

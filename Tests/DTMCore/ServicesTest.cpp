@@ -63,3 +63,24 @@ TEST_F(ServicesThreads, PrintsNothingWhileAMethodAsksTheUser)
     EXPECT_EQ(1, Count("5001 "));
     EXPECT_FALSE(StartMethod(u"mode_method")) << "nobody runs it";
 }
+
+TEST_F(ServicesThreads, RunsNoMethodThatWasCancelledBeforeItsTurn)
+{
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(100); });
+    EXPECT_TRUE(Read(Trans1Deadband)); // and all that goes before the first one
+    ASSERT_TRUE(StartMethod(u"mode_method"));
+    EXPECT_TRUE(
+        IsAccepted([&](VARIANT_BOOL* answer) { return dtm.As<IMethodInteraction>()->CancelMethod(0, answer); }));
+    EXPECT_TRUE(Hears("5001 "));
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = {}; });
+    EXPECT_TRUE(Finish());
+    EXPECT_EQ(1, Count("5001 "));
+    EXPECT_THAT(control->updates, testing::Not(testing::Contains(testing::StartsWith("5000"))));
+}
+
+TEST_F(ServicesThreads, IdentifiesNothingWithoutAConnection)
+{
+    EXPECT_TRUE(dtm.ReleaseCommunication());
+    EXPECT_TRUE(Identify());
+    EXPECT_TRUE(Hears("OnInvokedFunctionFinished 7|0"));
+}
