@@ -192,12 +192,19 @@ CCommandIdentifier CCommunicationService::GetWriteCommandIdentifier(std::uint32_
 void CCommunicationService::ExecuteReadCommand(const CCommandIdentifier& command)
 {
     if (TransferReadCommand(command) == ETransfer::NothingMoved)
-        throw CBaseException(HERE, ErrorCode::RequestDenied, {});
+        RefuseCommand();
 }
 
 void CCommunicationService::ExecuteWriteCommand(const CCommandIdentifier& command, const IVirtualMemory& values)
 {
-    Write(command, m_assembler->AssembleWriteData(command, values));
+    if (TransferWriteCommand(command, m_assembler->AssembleWriteData(command, values)) != ETransfer::Done)
+        RefuseCommand();
+}
+
+void CCommunicationService::RefuseCommand()
+{
+    m_notification.SignalError(GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"));
+    throw CBaseException(HERE, ErrorCode::RequestDenied, {});
 }
 
 void CCommunicationService::Write(const CCommandIdentifier& command, const _bstr_t& data)
@@ -270,7 +277,8 @@ void CCommunicationService::WriteParameter(
         const bool isParameter = m_parameters.HasParameter(parameterId) || !m_selector->HasWriteCommand(parameterId);
         if (isParameter && !IsWritable(m_parameters, parameterId))
             return;
-        ExecuteWriteCommand(GetWriteCommandIdentifier(parameterId), values);
+        const CCommandIdentifier command = GetWriteCommandIdentifier(parameterId);
+        Write(command, m_assembler->AssembleWriteData(command, values));
         if (isParameter && refreshDependents)
             RefreshDependentParameters(parameterId);
     });

@@ -76,6 +76,8 @@ private:
     bool IsWritable(const IVirtualMemory& store, std::uint32_t parameterId) const;
     void WriteParameter(const IVirtualMemory& values, std::uint32_t parameterId, bool refreshDependents);
     void Write(const CCommandIdentifier& command, const _bstr_t& data);
+    // For a command that moved nothing: nobody else would report it.
+    [[noreturn]] void RefuseCommand();
     void RefreshDependentParameters(std::uint32_t parameterId);
     void ReadDependentParameters(std::uint32_t parameterId);
     void ReadUnitParameters(const std::vector<CTransactionItem>& items);

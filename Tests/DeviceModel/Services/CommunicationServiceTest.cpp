@@ -77,8 +77,12 @@ TEST_F(CommunicationService, TellsAValueThatCouldNotBeTransferred)
     EXPECT_THAT(frame->calls, IsEmpty());
     EXPECT_EQ("Request denied", FailureOf([&] { communication.ReadParameter(Quality); }));
     EXPECT_EQ("Request denied", FailureOf([&] { communication.WriteParameter(Quality, false); }));
+    // The commands of a method have no parameter whose failure would be told.
+    frame->calls.clear();
     EXPECT_EQ("Request denied", FailureOf([&] { communication.ExecuteReadCommand({ 10, 0 }); }));
     EXPECT_EQ("Request denied", FailureOf([&] { communication.ExecuteWriteCommand({ 11, 0 }, online); }));
+    const char* const failure = "OnErrorMessage SYS|##DEVICE_COMMUNICATION_ERROR";
+    EXPECT_THAT(frame->calls, ElementsAre(failure, failure));
 }
 
 // A user enters 3.5 and then 4.5 while reads bring the old value, 1, and news of the rest of the record.
