@@ -4,65 +4,214 @@
 #include "DTMSpecific/Methods/BlockMode.h"
 #include "DTMSpecific/Methods/DeviceMethod.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
+#include "DeviceModel/Methods/MethodExceptions.h"
+
+#include <algorithm>
+#include <optional>
 
 using namespace ParameterId;
 using enum EMethodCommand;
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
-
 enum ECalibrationCommand : std::int32_t { FindEndPositions = 2, Tune = 3, SearchLeakage = 4, Stop = 255 };
 
 enum ECalibrationStatus : std::uint8_t {
-    TravelDone = 0,
+    TravelDone = 0, // after the tuning: everything
     TravelRuns = 1,
-    FirstTravelError = 2,
-    LastTravelError = 5,
+    FirstError = 2,
+    LastError = 5,
+    AirSupplyLow = 6,
     IsTight = 16,
     SearchesLeakage = 17,
     Leaks = 18,
+    IsCalibrated = 32,
     TunesPulses = 33,
-    TunesSteps = 34
+    TunesSteps = 34,
+    NotCalibrated = 48,
+    FirstTuningStep = 67,
+    LastTuningStep = 72
 };
+constexpr std::uint8_t NotOfThisRun = 255; // in place of a status
 
 constexpr std::uint32_t ReadingTime = 7; // in seconds, for a text that goes on its own
+constexpr auto LongestBeginning = std::chrono::seconds(10); // of what the device was ordered to do
 
-// When the device must be done, and the text for the user when it isn't.
-struct SDeadline {
-    Clock::time_point time;
-    std::int32_t textNumber;
-};
-
-void Order(CDeviceMethod& method, ECalibrationCommand command)
+bool IsTuning(std::uint8_t status)
 {
-    method.Write(WriteSelfCalibrationCommand, Trans1SelfCalibrationCmd, command);
+    return status == TunesPulses || status == TunesSteps || (status >= FirstTuningStep && status <= LastTuningStep);
 }
 
-// Answers the first status that is not the given one.
-std::uint8_t AwaitEndOf(CDeviceMethod& method, std::uint8_t phase, const SDeadline& deadline)
+bool IsAtWork(std::uint8_t status) { return status == TravelRuns || status == SearchesLeakage || IsTuning(status); }
+
+// How a run ends, in the order of the texts.
+enum EEnding : std::int32_t {
+    Succeeded,
+    TakesTooLong,
+    Unexplained,
+    LacksAir,
+    WasNotCalibrated,
+    DidNotBegin,
+    LostDevice,
+    KeepsItsMode
+};
+
+struct STextNumbers {
+    std::int32_t firstError;
+    std::int32_t firstEnding;
+};
+
+// Has the device calibrate itself, and believes only what it says of this run: the status of an earlier one stays until
+// the device begins, and comes back when it starts anew.
+class CSelfCalibration {
+public:
+    CSelfCalibration(CDeviceMethod& method, const STextNumbers& texts, std::chrono::milliseconds limit)
+        : m_method(method)
+        , m_texts(texts)
+        , m_limit(limit)
+    {
+    }
+
+    // When the steps end early, nobody watches the valve any more: it must not go on moving.
+    template <class Steps> void Follow(const Steps& steps)
+    {
+        try {
+            steps();
+        } catch (const CBuiltInAbortException&) {
+            StopValve();
+            Tell(LostDevice);
+            throw;
+        } catch (...) {
+            if (!StopValve())
+                Tell(LostDevice);
+            throw;
+        }
+    }
+
+    // Answers the status that the device ends the step with, unless that is a failure. The texts explain the step.
+    std::uint8_t Do(ECalibrationCommand command, std::initializer_list<std::int32_t> textNumbers);
+    // True once it has tuned itself, or was to, in the latest step.
+    bool HasTuned() const { return m_hasTuned; }
+
+    // Ends the run when the user agrees. Without a success he has to judge the status.
+    void PutIntoService(bool isSuccess);
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    void Order(ECalibrationCommand command);
+    void ReadStatus() { m_status = m_method.Read(ReadSelfCalibrationStatus, Trans1SelfCalibrationStatus); }
+    // Reads the status until the condition is met; false when the time is over.
+    template <class Condition> bool Await(Clock::time_point end, const Condition& isMet);
+    void StopFormerRun();
+    // False when it may still move.
+    bool StopValve();
+    void Tell(EEnding ending) { m_method.Acknowledge(m_texts.firstEnding + ending); }
+    [[noreturn]] void Fail(std::int32_t textNumber);
+    [[noreturn]] void Fail(EEnding ending) { Fail(m_texts.firstEnding + ending); }
+
+    CDeviceMethod& m_method;
+    const STextNumbers m_texts;
+    const std::chrono::milliseconds m_limit;
+    std::optional<Clock::time_point> m_deadline; // from the first step on
+    std::uint8_t m_status = NotOfThisRun;
+    std::uint32_t m_connection = 0; // over which the device was last heard to be at work for this run
+    bool m_mayMove = false;
+    bool m_hasTuned = false;
+};
+
+void CSelfCalibration::Order(ECalibrationCommand command)
+{
+    m_mayMove = true; // also when the answer is lost
+    m_method.Write(WriteSelfCalibrationCommand, Trans1SelfCalibrationCmd, command);
+    m_mayMove = command != Stop;
+}
+
+template <class Condition> bool CSelfCalibration::Await(Clock::time_point end, const Condition& isMet)
 {
     constexpr std::uint32_t Interval = 250;
     for (std::uint32_t pause = 0;; pause = Interval) {
-        method.Pause(pause);
-        const std::uint8_t status = method.Read(ReadSelfCalibrationStatus, Trans1SelfCalibrationStatus);
-        if (status != phase)
-            return status;
-        if (Clock::now() < deadline.time)
-            continue;
-        method.Delay(ReadingTime, deadline.textNumber);
-        CDeviceMethod::ThrowAbort();
+        m_method.Pause(pause);
+        ReadStatus();
+        if (isMet())
+            return true;
+        if (Clock::now() >= end)
+            return false;
     }
 }
 
-// When the phases end early, nobody watches the valve any more: it must not go on moving.
-template <class Phases> std::uint8_t Follow(CDeviceMethod& method, const Phases& phases)
+// Its end could not be told from that of the new one.
+void CSelfCalibration::StopFormerRun()
 {
+    m_deadline = Clock::now() + m_limit;
+    ReadStatus();
+    if (!IsAtWork(m_status))
+        return;
+    Order(Stop);
+    if (!Await(Clock::now() + LongestBeginning, [this] { return !IsAtWork(m_status); }))
+        Fail(DidNotBegin);
+}
+
+std::uint8_t CSelfCalibration::Do(ECalibrationCommand command, std::initializer_list<std::int32_t> textNumbers)
+{
+    m_method.Pause(0); // the user may have thought better of it since the last page
+    if (!m_deadline)
+        StopFormerRun();
+    const std::uint8_t former = m_status;
+    m_hasTuned = command == Tune;
+    Order(command);
+    m_connection = m_method.GetConnectionNumber();
+    if (!Await(Clock::now() + std::min<Clock::duration>(LongestBeginning, m_limit), [&] { return m_status != former; }))
+        Fail(DidNotBegin);
+    for (const std::int32_t textNumber : textNumbers)
+        m_method.Delay(ReadingTime, textNumber);
+
+    const bool hasEnded = Await(*m_deadline, [this] {
+        if (!IsAtWork(m_status))
+            return true;
+        m_connection = m_method.GetConnectionNumber();
+        m_hasTuned |= IsTuning(m_status);
+        return false;
+    });
+    if (!hasEnded)
+        Fail(TakesTooLong);
+    if (m_status == AirSupplyLow)
+        Fail(LacksAir);
+    const bool isError = m_status >= FirstError && m_status <= LastError;
+    m_mayMove = !isError && m_status != NotCalibrated;
+    if (isError)
+        Fail(m_texts.firstError + m_status - FirstError);
+    if (m_status == NotCalibrated)
+        Fail(WasNotCalibrated);
+    return m_connection == m_method.GetConnectionNumber() ? m_status : NotOfThisRun;
+}
+
+bool CSelfCalibration::StopValve()
+{
+    // Whoever failed to write has reported it.
+    return !m_mayMove || !CaptureFailure(HERE, [this] { Order(Stop); }).HasError();
+}
+
+void CSelfCalibration::Fail(std::int32_t textNumber)
+{
+    if (!StopValve())
+        textNumber = m_texts.firstEnding + LostDevice;
+    m_mayMove = false;
+    m_method.Acknowledge(textNumber);
+    CDeviceMethod::ThrowAbort();
+}
+
+void CSelfCalibration::PutIntoService(bool isSuccess)
+{
+    if (isSuccess)
+        m_mayMove = false;
+    m_method.Acknowledge(m_texts.firstEnding + (isSuccess ? Succeeded : Unexplained), { Trans1SelfCalibrationStatus });
+    m_mayMove = false;
     try {
-        return phases();
-    } catch (...) {
-        IgnoreFailureOf([&] { Order(method, Stop); }); // a failed transfer is in the log
-        throw;
+        m_method.Write(WriteFunc1TargetMode, Func1TargetMode, BlockMode::Automatic);
+    } catch (const CBuiltInAbortException&) {
+        Tell(KeepsItsMode);
+        CDeviceMethod::ThrowAbort();
     }
 }
 
@@ -72,47 +221,6 @@ void TakeOutOfService(CDeviceMethod& method, std::int32_t textNumber)
         return;
     method.Acknowledge(textNumber);
     method.Write(WriteFunc1TargetMode, Func1TargetMode, BlockMode::OutOfService);
-}
-
-// The text shows the status: it may be one that nobody here knows, and only the user can tell what it means.
-void PutIntoService(CDeviceMethod& method, std::int32_t textNumber)
-{
-    method.Acknowledge(textNumber, { Trans1SelfCalibrationStatus });
-    method.Write(WriteFunc1TargetMode, Func1TargetMode, BlockMode::Automatic);
-}
-
-// The texts of the errors follow one another from the given number on.
-std::uint8_t MeasureTravel(
-    CDeviceMethod& method, std::int32_t textNumber, std::int32_t firstErrorNumber, const SDeadline& deadline)
-{
-    method.Pause(0); // the user may have thought better of it since the last page
-    const std::uint8_t status = Follow(method, [&] {
-        Order(method, FindEndPositions);
-        method.Delay(ReadingTime, textNumber);
-        return AwaitEndOf(method, TravelRuns, deadline);
-    });
-    if (status >= FirstTravelError && status <= LastTravelError) {
-        method.Delay(ReadingTime, firstErrorNumber + status - FirstTravelError);
-        CDeviceMethod::ThrowAbort();
-    }
-    return status;
-}
-
-// Ends when the device no longer says that it tunes itself.
-std::uint8_t SearchLeakageAndTune(CDeviceMethod& method, std::uint8_t travelStatus, const SDeadline& deadline)
-{
-    if (travelStatus == TravelDone) {
-        Order(method, SearchLeakage);
-        method.Delay(ReadingTime, 16);
-    }
-    const std::uint8_t leakage = AwaitEndOf(method, SearchesLeakage, deadline);
-    if (leakage == IsTight || leakage == Leaks) {
-        Order(method, Tune);
-        method.Delay(ReadingTime, leakage == IsTight ? 21 : 22);
-    }
-    AwaitEndOf(method, TunesPulses, deadline);
-    method.Delay(ReadingTime, 23);
-    return AwaitEndOf(method, TunesSteps, deadline);
 }
 
 void EnterActuator(CDeviceMethod& method, std::int32_t functionNumber, std::int32_t directionNumber)
@@ -146,20 +254,26 @@ void CalibrateValve(CDeviceMethod& method, std::chrono::milliseconds limit)
 {
     if (method.Select(1, 2) != 0)
         return;
-    TakeOutOfService(method, 3);
-    EnterValve(method);
-
-    const SDeadline deadline { Clock::now() + limit, 25 };
-    const std::uint8_t travelStatus = MeasureTravel(method, 15, 17, deadline);
-    Follow(method, [&] { return SearchLeakageAndTune(method, travelStatus, deadline); });
-    PutIntoService(method, 24);
+    CSelfCalibration calibration(method, { .firstError = 17, .firstEnding = 24 }, limit);
+    calibration.Follow([&] {
+        TakeOutOfService(method, 3);
+        EnterValve(method);
+        std::uint8_t status = calibration.Do(FindEndPositions, { 15 });
+        if (status == TravelDone)
+            status = calibration.Do(SearchLeakage, { 16 });
+        if (status == IsTight || status == Leaks)
+            status = calibration.Do(Tune, { status == IsTight ? 21 : 22, 23 });
+        calibration.PutIntoService(status == IsCalibrated || (status == TravelDone && calibration.HasTuned()));
+    });
 }
 
 void CalibrateTravel(CDeviceMethod& method, std::chrono::milliseconds limit)
 {
     if (method.Select(1, 2) != 0)
         return;
-    TakeOutOfService(method, 3);
-    MeasureTravel(method, 4, 5, { Clock::now() + limit, 10 });
-    PutIntoService(method, 9);
+    CSelfCalibration calibration(method, { .firstError = 5, .firstEnding = 9 }, limit);
+    calibration.Follow([&] {
+        TakeOutOfService(method, 3);
+        calibration.PutIntoService(calibration.Do(FindEndPositions, { 4 }) == TravelDone);
+    });
 }

@@ -1,11 +1,13 @@
 #include "DTMSpecific/Methods/DeviceMethod.h"
 
+#include "DTM/Communication/Profibus/ProfibusPAUtilities.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
+#include "DeviceModel/Profibus/ProfibusCommunicationService.h"
 
 CDeviceMethod::CDeviceMethod(CMethodEnvironment& environment, std::int32_t methodId, const _bstr_t& name, Body body)
     : CPROFIBUSMethodBase(environment, methodId, name, {})
@@ -74,4 +76,11 @@ void CDeviceMethod::Write(EMethodCommand command, std::uint32_t parameterId, std
 {
     Assign(parameterId, value);
     Write(command);
+}
+
+std::uint32_t CDeviceMethod::GetConnectionNumber() const
+{
+    const auto* service = dynamic_cast<CProfibusCommunicationService*>(GetEnvironment().communication);
+    const CProfibusPAUtilities* device = service != nullptr ? service->GetDeviceCommunication() : nullptr;
+    return device != nullptr ? device->GetConnectionNumber() : 0;
 }

@@ -46,6 +46,9 @@ public:
     void Write(EMethodCommand command);
     void Write(EMethodCommand command, std::uint32_t parameterId, std::int32_t value);
 
+    // Another one for each connection to the device: it may have started anew in between. 0 without any.
+    std::uint32_t GetConnectionNumber() const;
+
     using CMethodBase::Pause;
     using CMethodBase::ThrowAbort;
 

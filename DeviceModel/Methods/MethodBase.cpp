@@ -103,6 +103,8 @@ void CMethodBase::Pause(std::uint32_t milliseconds)
 {
     if (Platform::WaitForOne(m_abort, milliseconds) != Platform::WaitTimeout)
         ThrowAbort();
+    if (m_library != nullptr)
+        m_library->CheckControl();
 }
 
 _bstr_t CMethodBase::Execute(const _bstr_t& argument, const _bstr_t& notificationTarget, IMethod* caller)

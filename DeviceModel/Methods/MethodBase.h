@@ -59,7 +59,8 @@ protected:
     IVirtualMemory& GetStore() const { return *m_runStore; }
     IVirtualMemory& GetLocalVariables() const;
     [[noreturn]] static void ThrowAbort();
-    // Waits, and throws as soon as the method is aborted: for bodies that wait for the device without any page.
+    // Waits for the device without a page of its own. Throws as soon as the method is aborted, and when the control
+    // that it was started from has closed meanwhile.
     void Pause(std::uint32_t milliseconds);
     // The other method shows its pages to the same control, and an abort of this one reaches it. Whether it did its
     // work is up to its HasFinished.

@@ -48,13 +48,14 @@ protected:
             const OLECHAR* method;
             const OLECHAR* name;
             std::int32_t count;
-        } texts[] = { { u"calib_methode_", u"CALIB_", 25 }, { u"trav_calib_methode_", u"TRAVEL_", 10 },
+        } texts[] = { { u"calib_methode_", u"CALIB_", 31 }, { u"trav_calib_methode_", u"TRAVEL_", 16 },
             { u"mode_method_", u"MODE_", 4 } };
         for (const auto& [method, name, count] : texts)
             for (std::int32_t i = 1; i <= count; ++i)
                 GetLanguageSupport().AddText(
                     method + CConversions::ToString(i), name + CConversions::ToString(i) + u"!;B");
-        GetLanguageSupport().AddText(u"trav_calib_methode_9", u"TRAVEL_9 %{0}");
+        GetLanguageSupport().AddText(u"calib_methode_26", u"CALIB_26 %{0}");
+        GetLanguageSupport().AddText(u"trav_calib_methode_11", u"TRAVEL_11 %{0}");
         user.onPage = [this](const _bstr_t& page) { Answer(page); };
     }
     ~DeviceMethodsThreads() override { GetLanguageSupport().Clear(); }
@@ -137,6 +138,23 @@ protected:
         return record;
     }
 
+    // And stays there until the next order.
+    void SetStatus(std::uint8_t status)
+    {
+        Change([status](CPositioner& valve) {
+            const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 34);
+            valve.isStuck = true;
+            valve.Set(slot, index, { status });
+        });
+    }
+    static constexpr std::int32_t Impatient = 1;
+    void AddImpatientCalibration()
+    {
+        environment.GetMethodStore().AddMethod(Impatient,
+            std::make_unique<CDeviceMethod>(environment, Impatient, u"trav_calib_methode",
+                [](CDeviceMethod& method, const _bstr_t&) { CalibrateTravel(method, std::chrono::milliseconds(1)); }));
+    }
+
     std::map<std::string, std::string> answers; // to pages with such a text; "cancel" is the button
     CRecordingServices services;
     CVirtualMemory online { nullptr, services, u"OnlineParameters", true };
@@ -187,8 +205,8 @@ TEST_F(DeviceMethodsThreads, EndWhenTheCalibrationFails)
         { "does not move", [this] { Change([](CPositioner& valve) { valve.calibrationFault = 2; }); }, "TRAVEL_5" },
         { "fault of the device", [this] { Change([](CPositioner& valve) { valve.calibrationFault = 5; }); },
             "TRAVEL_8" },
-        { "refused", [this] { SetFault("WriteRequest 2/49", EBusFault::DeviceError); }, "TRAVEL_3" },
-        { "status refused", [this] { SetFault("ReadRequest 2/50", EBusFault::DeviceError); }, "TRAVEL_4" },
+        { "refused", [this] { SetFault("WriteRequest 2/49", EBusFault::DeviceError); }, "TRAVEL_15" },
+        { "status refused", [this] { SetFault("ReadRequest 2/50", EBusFault::DeviceError); }, "TRAVEL_15" },
         { "canceled",
             [this] {
                 answers = { { "TRAVEL_4", "cancel" } };
@@ -219,14 +237,79 @@ TEST_F(DeviceMethodsThreads, EndWhenTheCalibrationFails)
     EXPECT_EQ(8, GetRecord(EDeviceBlock::Output, 6)[0]);
 }
 
-// Whether a status that nobody knows is a success must be the user's decision.
-TEST_F(DeviceMethodsThreads, ShowTheStatusThatEndsACalibration)
+// The device is at work until it tells the status of the case; the user presses OK on every page.
+TEST_F(DeviceMethodsThreads, TellASuccessOnlyWhenTheDeviceDoes)
 {
-    Change([](CPositioner& valve) { valve.calibrationFault = 48; });
-    answers = { { "TRAVEL_9", "cancel" } };
+    constexpr std::uint8_t Aborted = 48;
+    const struct {
+        MethodId::EMethodId methodId;
+        const char* lastStep;
+        std::uint8_t status;
+        const char* ending;
+        std::uint8_t statusAfterwards; // tells whether the calibration was aborted
+        bool isInService;
+    } cases[] = {
+        { MethodId::TravelCalibration, "TRAVEL_4", 0, "TRAVEL_9!", 0, true },
+        { MethodId::TravelCalibration, "TRAVEL_4", 2, "TRAVEL_5!", 2, false },
+        { MethodId::TravelCalibration, "TRAVEL_4", 5, "TRAVEL_8!", 5, false },
+        { MethodId::TravelCalibration, "TRAVEL_4", 6, "TRAVEL_12!", Aborted, false },
+        { MethodId::TravelCalibration, "TRAVEL_4", 48, "TRAVEL_13!", 48, false },
+        { MethodId::TravelCalibration, "TRAVEL_4", 32, "TRAVEL_11 32", 32, true },
+        { MethodId::TravelCalibration, "TRAVEL_4", 66, "TRAVEL_11 66", 66, true },
+        { MethodId::Calibration, "CALIB_15", 4, "CALIB_19!", 4, false },
+        { MethodId::Calibration, "CALIB_15", 66, "CALIB_26 66", 66, true },
+        { MethodId::Calibration, "CALIB_16", 0, "CALIB_26 0", 0, true },
+        { MethodId::Calibration, "CALIB_16", 3, "CALIB_18!", 3, false },
+        { MethodId::Calibration, "CALIB_23", 0, "CALIB_24!", 0, true },
+        { MethodId::Calibration, "CALIB_23", 32, "CALIB_24!", 32, true },
+        { MethodId::Calibration, "CALIB_23", 5, "CALIB_20!", 5, false },
+        { MethodId::Calibration, "CALIB_23", 6, "CALIB_27!", Aborted, false },
+    };
+    for (const auto& [methodId, lastStep, status, ending, statusAfterwards, isInService] : cases) {
+        SCOPED_TRACE(testing::Message() << lastStep << " ends with " << int(status));
+        SetStatus(Aborted);
+        user.onPage = [&, step = lastStep, end = status](const _bstr_t& page) {
+            const std::string text = GetText(page);
+            if (text.starts_with(step))
+                SetStatus(end);
+            else if (text.starts_with("CALIB_15"))
+                SetStatus(0);
+            else if (text.starts_with("CALIB_16"))
+                SetStatus(16);
+            Answer(page);
+        };
+        EXPECT_EQ(isInService, Run(methodId));
+        EXPECT_THAT(GetText(user.pages.back()), HasSubstr(ending));
+        EXPECT_EQ(Bytes { statusAfterwards }, GetRecord(EDeviceBlock::Positioner, 34));
+        EXPECT_EQ(isInService ? 8 : 128, GetRecord(EDeviceBlock::Output, 6)[0]);
+    }
+}
+
+TEST_F(DeviceMethodsThreads, TakeNoFormerSuccessForThatOfThisRun)
+{
+    constexpr std::uint8_t Aborted = 48;
+    // The device restarts, and remembers an earlier calibration.
+    user.onPage = [&](const _bstr_t& page) {
+        if (GetText(page).starts_with("TRAVEL_4")) {
+            SetStatus(0);
+            positioner.Run([](CPositionerChannel& channel) { channel.AbortConnection(); });
+        }
+        Answer(page);
+    };
+    answers = { { "TRAVEL_11", "cancel" } };
     EXPECT_FALSE(Run(MethodId::TravelCalibration));
-    EXPECT_EQ("TRAVEL_9 48", GetText(user.pages.back()));
-    EXPECT_EQ(128, GetRecord(EDeviceBlock::Output, 6)[0]);
+    EXPECT_EQ("TRAVEL_11 0", GetText(user.pages.back()));
+    EXPECT_EQ(Bytes { Aborted }, GetRecord(EDeviceBlock::Positioner, 34));
+
+    // Its status does not change at all.
+    SetStatus(0);
+    Change([](CPositioner& valve) {
+        valve.isStuck = false;
+        valve.duration = {};
+    });
+    AddImpatientCalibration();
+    EXPECT_FALSE(Run(Impatient));
+    EXPECT_THAT(GetText(user.pages.back()), HasSubstr("TRAVEL_14"));
 }
 
 TEST_F(DeviceMethodsThreads, LeaveADeviceThatNeverFinishes)
@@ -251,10 +334,17 @@ TEST_F(DeviceMethodsThreads, LeaveADeviceThatNeverFinishes)
         EXPECT_EQ(Bytes { NotCalibrated }, GetRecord(EDeviceBlock::Positioner, 34)) << "the valve goes on moving";
     }
 
-    constexpr std::int32_t Impatient = 1;
-    environment.GetMethodStore().AddMethod(Impatient,
-        std::make_unique<CDeviceMethod>(environment, Impatient, u"trav_calib_methode",
-            [](CDeviceMethod& method, const _bstr_t&) { CalibrateTravel(method, std::chrono::milliseconds(1)); }));
+    // Its control is gone, and with it whoever could cancel.
+    user.onPage = [this](const _bstr_t& page) {
+        user.isOpen = !GetText(page).starts_with("TRAVEL_4");
+        Answer(page);
+    };
+    EXPECT_FALSE(Run(MethodId::TravelCalibration));
+    EXPECT_EQ(Bytes { 48 }, GetRecord(EDeviceBlock::Positioner, 34));
+    user.isOpen = true;
+    user.onPage = [this](const _bstr_t& page) { Answer(page); };
+
+    AddImpatientCalibration();
     EXPECT_FALSE(Run(Impatient));
     EXPECT_THAT(GetText(user.pages.back()), HasSubstr("TRAVEL_10"));
 }

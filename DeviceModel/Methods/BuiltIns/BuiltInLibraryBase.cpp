@@ -100,6 +100,12 @@ bool CBuiltInLibraryBase::WaitForAnswer()
     return false;
 }
 
+void CBuiltInLibraryBase::CheckControl() const
+{
+    if (!m_run.notificationTarget.empty() && !m_environment.controls.IsControlOpen(m_run.notificationTarget))
+        throw cancel_exception();
+}
+
 void CBuiltInLibraryBase::Acknowledge(const _bstr_t& message, const ParameterIds& parameterIds)
 {
     CMethodPage page(m_title);
@@ -126,6 +132,7 @@ void CBuiltInLibraryBase::Delay(std::uint32_t seconds, const _bstr_t& message, c
             }
             if (IsCanceledUntil(page, deadline += m_environment.countdownInterval))
                 throw cancel_exception();
+            CheckControl();
         }
     }
     if (page.IsCanceled())

@@ -44,9 +44,13 @@ public:
     // False when no page waits for it. Throws when the text does not parse; the page then goes on waiting.
     bool SetResponse(const _bstr_t& response);
 
+    // Throws cancel_exception when the control that the run was started from is no longer open: its user can neither
+    // see nor cancel the run.
+    void CheckControl() const;
+
     // The texts may name values, see ExpandMessage.
     void Acknowledge(const _bstr_t& message, const ParameterIds& parameterIds = {});
-    // The user and an abort end it early. It goes on without a control, since it needs no answer.
+    // The user, an abort and the end of the control end it early.
     void Delay(std::uint32_t seconds, const _bstr_t& message, const ParameterIds& parameterIds = {});
     // The options are separated by semicolons and counted from 0; any other answer is thrown.
     std::uint32_t SelectFromList(const _bstr_t& prompt, const _bstr_t& options, const ParameterIds& parameterIds = {});
