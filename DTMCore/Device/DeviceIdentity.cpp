@@ -18,6 +18,18 @@ void CDeviceIdentity::ShowMessage(std::int32_t messageType, const OLECHAR* textK
         messageType, GetLanguageText(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"), GetLanguageText(textKey));
 }
 
+template <class Tell> void CDeviceIdentity::Refuse(const Tell& tellControl)
+{
+    if (IOnlineConsistencyService* consistency = m_model.GetOnlineConsistencyService())
+        consistency->Invalidate(); // a cancel meant this attempt and not the next one
+    tellControl();
+    m_identity = EDeviceIdentity::Refused;
+    // Who is just leaving the device need not answer for it.
+    if (!m_requests.IsStopping())
+        ShowMessage(FdtMessageStop, u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_ERROR_MSG");
+    m_connection.Close();
+}
+
 bool CDeviceIdentity::Check(bool tellsSuccess)
 {
     CUIManager& controls = m_dtm.GetUIManager();
@@ -30,7 +42,7 @@ bool CDeviceIdentity::Check(bool tellsSuccess)
         controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, u"1");
         return true;
     }
-    Refuse();
+    Refuse([&] { controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, u"2"); });
     return false;
 }
 
@@ -38,20 +50,15 @@ void CDeviceIdentity::OnWrongDevice()
 {
     if (m_identity == EDeviceIdentity::Refused)
         return m_connection.Close();
-    m_dtm.GetUIManager().NotifyControl(OnlineControl, ControlUpdate::IdentityCheckStarted, {});
-    Refuse();
-}
-
-void CDeviceIdentity::Refuse()
-{
-    if (IOnlineConsistencyService* consistency = m_model.GetOnlineConsistencyService())
-        consistency->Invalidate(); // a cancel meant this attempt and not the next one
-    m_dtm.GetUIManager().NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, u"2");
-    m_identity = EDeviceIdentity::Refused;
-    // Who is just leaving the device need not answer for it.
-    if (!m_requests.IsStopping())
-        ShowMessage(FdtMessageStop, u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_ERROR_MSG");
-    m_connection.Close();
+    const auto tell = [&controls = m_dtm.GetUIManager()] {
+        controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckStarted, {});
+        controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, u"2");
+    };
+    Refuse([&] {
+        // It would take the user out of a method that still has something to say.
+        if (!m_requests.IsAskingUser() || !m_requests.Push({ .run = tell, .isUrgent = true, .isLocal = true }))
+            tell();
+    });
 }
 
 bool CDeviceIdentity::HasDevice() const { return m_connection.IsAttached(); }

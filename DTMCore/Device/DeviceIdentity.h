@@ -17,8 +17,7 @@ enum class EDeviceIdentity : std::int32_t { Unknown = 0, Confirmed = 1, Refused 
 class CDeviceIdentity {
 public:
     // None is owned.
-    CDeviceIdentity(
-        CDTMBase& dtm, CDeviceModelBase& model, CDeviceConnection& connection, const CCommandQueue& requests)
+    CDeviceIdentity(CDTMBase& dtm, CDeviceModelBase& model, CDeviceConnection& connection, CCommandQueue& requests)
         : m_dtm(dtm)
         , m_model(model)
         , m_connection(connection)
@@ -39,16 +38,17 @@ public:
     void Forget() { m_identity = EDeviceIdentity::Unknown; }
     // A refusal is forgotten by asking, so that the next user interface checks the device anew.
     bool IsCheckNeeded();
-    // Another device has answered after the connection was lost. The user hears of it once.
+    // Another device has answered after the connection was lost. The user hears of it once, and the online control when
+    // no method uses it any more.
     void OnWrongDevice();
 
 private:
-    void Refuse();
+    template <class Tell> void Refuse(const Tell& tellControl);
     void ShowMessage(std::int32_t messageType, const OLECHAR* textKey);
 
     CDTMBase& m_dtm;
     CDeviceModelBase& m_model;
     CDeviceConnection& m_connection;
-    const CCommandQueue& m_requests;
+    CCommandQueue& m_requests;
     std::atomic<EDeviceIdentity> m_identity = EDeviceIdentity::Unknown;
 };

@@ -84,3 +84,25 @@ TEST_F(ServicesThreads, IdentifiesNothingWithoutAConnection)
     EXPECT_TRUE(Identify());
     EXPECT_TRUE(Hears("OnInvokedFunctionFinished 7|0"));
 }
+
+TEST_F(ServicesThreads, LeavesTheUserInAMethodWhenTheDeviceIsExchanged)
+{
+    EXPECT_TRUE(Read(Trans1Deadband));
+    ASSERT_TRUE(Finish());
+    ASSERT_TRUE(StartMethod(u"mode_method"));
+    const auto isAsked = [&] { return !control->updates.empty() && control->updates.back().starts_with("5000"); };
+    ASSERT_TRUE(ServeUntil(isAsked));
+    const _bstr_t answer = AnswerPage(_bstr_t::FromUtf8(control->updates.back().substr(5)), u"ok");
+    positioner.Run([](CPositionerChannel& channel) {
+        channel.device = CDeviceMemory("Another");
+        channel.AbortConnection();
+    });
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* isDone) {
+        return dtm.As<IMethodInteraction>()->SetMethodResponse(answer.GetBSTR(), isDone);
+    }));
+    EXPECT_TRUE(Hears("151 2"));
+    std::erase_if(control->updates,
+        [](const std::string& update) { return update != "5001 " && update != "150 " && !update.starts_with("151 "); });
+    // The first check was before the method.
+    EXPECT_THAT(control->updates, testing::ElementsAre("150 ", "151 1", "5001 ", "150 ", "151 2"));
+}
