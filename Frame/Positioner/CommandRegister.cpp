@@ -1,10 +1,6 @@
 #include "Frame/Positioner/CommandRegister.h"
 
-#include "Frame/Positioner/RecordedTest.h"
-
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 
 namespace {
 
@@ -17,14 +13,12 @@ constexpr SDevicePlace Response { Positioner, Record, 2 };
 constexpr SDevicePlace Argument { Positioner, Record, 3 };
 constexpr SDevicePlace Completion { Positioner, Record, 7 };
 constexpr SDevicePlace TransmitterStatus { Positioner, 165, 5 };
-constexpr std::uint8_t AlarmSettings = 159;
 constexpr std::uint8_t AlarmEnables = 212;
 constexpr std::uint8_t FirstResults = 186;
 
 enum ERequest : std::uint8_t {
     Calibrate = 10, // all in turn; its phases are followed by their own status
     TransmitterOnline = 13,
-    LastTransmitterStep = 19,
     StartSteps = 21,
     StepPositions = 22,
     StepVectors = 23,
@@ -48,7 +42,7 @@ enum ERequest : std::uint8_t {
     FirstTrend = 192,
     LastTrend = 203,
     Continue = 254,
-    Abort = 255
+    EndAll = 255
 };
 
 // The words lie one after another in several records.
@@ -69,71 +63,112 @@ void PutResults(CDeviceMemory& memory, std::uint8_t request, std::size_t frame, 
         put(2 + i, begin + i < end ? words[begin + i] : std::int16_t { 0 });
 }
 
-std::vector<std::int16_t> GetHistogram()
-{
-    return { 12, 18, 25, 40, 61, 88, 120, 142, 140, 118, 90, 60, 38, 24, 15, 9 }; // tenths of a percent
-}
+// A calibration takes the value that a reference instrument shows.
+constexpr struct SCalibrationStep {
+    std::uint8_t request;
+    float smallest; // in kPa or mA
+    float largest;
+    bool isPressure = false;
+} CalibrationSteps[] = {
+    { 1, 100, 1000, true }, // supply pressure
+    { 2, 0, 100, true },
+    { 3, 100, 1000, true }, // C+
+    { 4, 0, 100, true },
+    { 5, 100, 1000, true }, // C-
+    { 6, 0, 100, true },
+    { 7, 16, 24 }, // setpoint current
+    { 8, 0, 8 },
+    { 14, 16, 24 }, // transmitter current
+    { 15, 0, 8 },
+    { 16, 16, 24 }, // a little more
+    { 17, 16, 24 }, // or less
+    { 18, 0, 8 },
+    { 19, 0, 8 },
+};
 
-// Five words an event: its code and argument, and when it was.
-std::vector<std::int16_t> GetEvents()
+bool IsFollowingSetpoint(const CDeviceMemory& memory)
 {
-    constexpr std::uint8_t Events[][2] = { { 0, 0 }, { 11, 0 }, { 7, 2 }, { 1, 0 }, { 2, 0 }, { 7, 0 }, { 8, 39 },
-        { 9, 39 }, { 4, 0 }, { 5, 0 }, { 10, 0 }, { 12, 0 }, { 13, 0 }, { 7, 1 }, { 7, 0 } };
-    std::vector<std::int16_t> words;
-    for (const auto& [code, argument] : Events)
-        words.insert(words.end(), { static_cast<std::int16_t>(argument << 8 | code), 0, 0, 0, 0 });
-    return words;
-}
-
-// Of position, deviation or friction, over a day, a month, a year or 25 years; in hundredths.
-std::vector<std::int16_t> GetTrend(std::size_t variable, std::size_t span)
-{
-    constexpr std::size_t Lengths[] = { 24, 31, 12, 25 };
-    constexpr double Means[] = { 50, 0.5, 12 };
-    std::vector<std::int16_t> words(Lengths[span]);
-    for (std::size_t i = 0; i < words.size(); ++i) {
-        const double wave = std::sin(2 * std::numbers::pi * static_cast<double>(i) / static_cast<double>(words.size()));
-        words[i] = static_cast<std::int16_t>(100 * Means[variable] * (1 + 0.4 * wave));
-    }
-    return words;
-}
-
-// Dead time, T63, T86, overshoot and settling time of each step.
-std::vector<std::int16_t> GetStepVectors(std::size_t stepCount)
-{
-    std::vector<std::int16_t> words;
-    for (std::size_t i = 0; i < stepCount; ++i)
-        words.insert(words.end(), { 10, 60, 110, 0, 160 });
-    return words;
+    constexpr std::uint8_t OutOfService = 128;
+    return memory.Get<std::uint8_t>({ Output, 6 }) != OutOfService;
 }
 
 }
 
-void CCommandRegister::Execute(CDeviceMemory& memory, Clock::time_point now, std::chrono::milliseconds duration)
+void CCommandRegister::Execute(const SDevice& device, double stepTime)
 {
+    CDeviceMemory& memory = device.memory;
     const auto request = memory.Get<std::uint8_t>(Request);
     const bool isRunning = request != 0 && request == m_running;
-    const bool isAborted = request == Abort
+    const bool isAborted = request == EndAll
         || (isRunning && memory.Get<std::uint8_t>(Status) == static_cast<std::uint8_t>(EStatus::Aborted));
     memory.Put<std::uint16_t>(Completion, 0);
     if (isAborted) {
-        m_running = 0;
+        Abort(device);
         return Tell(memory, request, { EStatus::Aborted });
     }
     if (isRunning)
         return Tell(memory, request, { EStatus::InProgress });
-    const SOutcome outcome = Answer(memory, request, memory.Get<float>(Argument));
+    const SOutcome outcome = Answer(device, request, memory.Get<float>(Argument));
     Tell(memory, request, outcome);
     if (outcome.status != EStatus::InProgress)
         return;
     m_running = request;
-    m_end = now + duration;
+    m_rest = stepTime;
 }
 
-void CCommandRegister::Update(CDeviceMemory& memory, Clock::time_point now)
+void CCommandRegister::Abort(const SDevice& device)
 {
-    if (m_running != 0 && now >= m_end)
-        Tell(memory, std::exchange(m_running, std::uint8_t { 0 }), {});
+    if (IsTesting())
+        device.history.AddEvent(EDeviceEvent::TestAborted);
+    m_running = 0;
+    device.calibration.Abort();
+}
+
+void CCommandRegister::Advance(const SDevice& device, double time, double position)
+{
+    if (m_running == 0)
+        return;
+    std::optional<SOutcome> outcome;
+    if (IsTesting()) {
+        m_test.Advance(time, position);
+        if (m_test.IsOver()) {
+            device.history.AddEvent(EDeviceEvent::TestFinished);
+            outcome.emplace();
+        }
+    } else if (m_running == Calibrate || m_running == Continue) {
+        outcome = GetOutcome(device.calibration);
+    } else {
+        m_rest -= time;
+        if (m_rest <= 0)
+            outcome.emplace();
+    }
+    if (outcome)
+        Tell(device.memory, std::exchange(m_running, std::uint8_t { 0 }), *outcome);
+}
+
+bool CCommandRegister::IsTesting() const
+{
+    return m_running == StartSteps || m_running == StartRamp || m_running == StartRoundTrip || m_running == StartStroke;
+}
+
+std::optional<double> CCommandRegister::GetSetpoint() const
+{
+    return IsTesting() ? std::optional(m_test.GetSetpoint()) : std::nullopt;
+}
+
+std::optional<CCommandRegister::SOutcome> CCommandRegister::GetOutcome(const CSelfCalibration& calibration)
+{
+    using enum CSelfCalibration::EState;
+    switch (calibration.GetState()) {
+    case Done:
+        return SOutcome {};
+    case Failed:
+        return SOutcome { EStatus::Failed };
+    case Aborted:
+        return SOutcome { EStatus::Aborted };
+    default:
+        return {};
+    }
 }
 
 void CCommandRegister::Tell(CDeviceMemory& memory, std::uint8_t request, const SOutcome& outcome)
@@ -143,30 +178,29 @@ void CCommandRegister::Tell(CDeviceMemory& memory, std::uint8_t request, const S
     memory.Put(Response, static_cast<std::uint8_t>(outcome.response));
 }
 
-CCommandRegister::SOutcome CCommandRegister::Answer(CDeviceMemory& memory, std::uint8_t request, float argument)
+CCommandRegister::SOutcome CCommandRegister::Answer(const SDevice& device, std::uint8_t request, float argument)
 {
+    CDeviceMemory& memory = device.memory;
     const auto frame = static_cast<std::size_t>(std::clamp(argument, 0.0F, 255.0F));
-    const auto putResults = [&](const Words& words) { PutResults(memory, request, frame, words); };
+    const auto putResults = [&](const Words& words) {
+        PutResults(memory, request, frame, words);
+        return SOutcome {};
+    };
     switch (request) {
     case 0:
         return { EStatus::Clear, EResponse::None };
     case StepPositions:
     case RampPositions:
     case StrokePositions:
-        putResults(m_positions);
-        return {};
+        return putResults(m_test.GetPositions());
     case StepVectors:
-        putResults(GetStepVectors(2 * memory.Get<std::uint8_t>({ Positioner, 161, 18 })));
-        return {};
+        return putResults(m_test.GetStepVectors());
     case StrokeVectors:
-        putResults({ 60 });
-        return {};
+        return putResults({ m_test.GetT63() });
     case TravelHistogram:
-        putResults(GetHistogram());
-        return {};
+        return putResults(device.history.GetHistogram());
     case EventLog:
-        putResults(GetEvents());
-        return {};
+        return putResults(device.history.GetEvents());
     case EnterFailureMode:
     case LeaveFailureMode:
         m_isInFailureMode = request == EnterFailureMode;
@@ -175,14 +209,12 @@ CCommandRegister::SOutcome CCommandRegister::Answer(CDeviceMemory& memory, std::
         memory.Put(Argument, m_isInFailureMode ? 1.0F : 0.0F);
         return {};
     case AskAlarmSettings:
-        LoadAlarmSettings(memory, static_cast<std::uint8_t>(frame));
+        device.alarms.LoadSettings(memory, static_cast<std::uint8_t>(frame));
         return {};
     case TransmitterOnline:
     case TransmitterOffline:
         memory.Put<std::uint8_t>(TransmitterStatus, request == TransmitterOnline);
         return {};
-    case Calibrate:
-    case Continue:
     case LowerTransmitterValue:
     case UpperTransmitterValue:
         return {};
@@ -197,50 +229,48 @@ CCommandRegister::SOutcome CCommandRegister::Answer(CDeviceMemory& memory, std::
     }
     if (request >= FirstTrend && request <= LastTrend) {
         const std::size_t trend = request - FirstTrend;
-        PutResults(memory, request, 0, GetTrend(trend / 4, trend % 4));
+        PutResults(memory, request, 0, device.history.GetTrend(trend / 4, trend % 4));
         return {};
     }
-    return Begin(memory, request, argument);
+    return Begin(device, request, argument);
 }
 
-CCommandRegister::SOutcome CCommandRegister::Begin(const CDeviceMemory& memory, std::uint8_t request, float argument)
+CCommandRegister::SOutcome CCommandRegister::Begin(const SDevice& device, std::uint8_t request, float argument)
 {
-    if (m_running != 0)
+    const CDeviceMemory& memory = device.memory;
+    if (request == Continue)
+        return device.calibration.Continue() ? SOutcome { EStatus::InProgress }
+                                             : SOutcome { EStatus::Failed, EResponse::InvalidSelection };
+    if (m_running != 0 || device.calibration.GetState() == CSelfCalibration::EState::Runs)
         return { EStatus::Failed, EResponse::Busy };
-    const auto record = [&](const SetpointProfile& profile) {
-        m_positions = RecordPositions(profile);
+    const bool needsFreeValve
+        = request == Calibrate || request == StartSteps || request == StartRamp || request == StartRoundTrip;
+    if (needsFreeValve && IsFollowingSetpoint(memory))
+        return { EStatus::Failed, EResponse::Busy };
+    const auto start = [&](SetpointProfile profile) {
+        m_test = CRecordedTest(std::move(profile));
+        device.history.AddEvent(EDeviceEvent::TestStarted);
         return SOutcome { EStatus::InProgress };
     };
     switch (request) {
+    case Calibrate:
+        device.calibration.Execute(Calibrate);
+        return { EStatus::InProgress };
     case StartSteps:
-        return record(GetStepProfile(memory));
+        return start(GetStepProfile(memory));
     case StartRamp:
     case StartRoundTrip:
-        return record(GetRampProfile(memory, request == StartRoundTrip));
+        return start(GetRampProfile(memory, request == StartRoundTrip));
     case StartStroke:
-        return record(GetStrokeProfile(memory));
+        return start(GetStrokeProfile(memory));
     default:
         break;
     }
-    const bool isCalibration = request <= LastTransmitterStep;
-    constexpr float LargestValue = 1000; // of a pressure, in kPa
-    if (!isCalibration)
+    const auto* const step = std::ranges::find(CalibrationSteps, request, &SCalibrationStep::request);
+    if (step == std::end(CalibrationSteps))
         return { EStatus::Failed, EResponse::InvalidSelection };
-    if (argument < 0 || argument > LargestValue)
-        return { EStatus::Failed, argument < 0 ? EResponse::TooSmall : EResponse::TooLarge };
-    return { EStatus::InProgress };
-}
-
-void CCommandRegister::StoreAlarmSettings(const CDeviceMemory& memory)
-{
-    m_alarmSettings[memory.Get<std::uint8_t>({ Positioner, AlarmSettings })]
-        = memory.Get<std::uint32_t>({ Positioner, AlarmSettings, 1 });
-}
-
-void CCommandRegister::LoadAlarmSettings(CDeviceMemory& memory, std::uint8_t alarm)
-{
-    constexpr std::uint32_t Enabled = 0x01000000; // with the first category and urgency, not acknowledged
-    const auto found = m_alarmSettings.find(alarm);
-    memory.Put({ Positioner, AlarmSettings }, alarm);
-    memory.Put({ Positioner, AlarmSettings, 1 }, found == m_alarmSettings.end() ? Enabled : found->second);
+    const double value = step->isPressure ? argument * GetPressureUnit(memory) : argument;
+    if (value < step->smallest)
+        return { EStatus::Failed, EResponse::TooSmall };
+    return value > step->largest ? SOutcome { EStatus::Failed, EResponse::TooLarge } : SOutcome { EStatus::InProgress };
 }

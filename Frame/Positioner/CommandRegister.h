@@ -1,21 +1,28 @@
 #pragma once
 
-#include "Frame/Positioner/DeviceMemory.h"
-
-#include <chrono>
-#include <map>
+#include "Frame/Positioner/DeviceAlarms.h"
+#include "Frame/Positioner/DeviceHistory.h"
+#include "Frame/Positioner/RecordedTest.h"
+#include "Frame/Positioner/SelfCalibration.h"
 
 // The positioner's command record: a request with its argument goes in, and the record then tells what became of it.
-// Diagnostic tests run for a while; what they recorded is fetched in frames of 63 words.
+// Calibrations and diagnostic tests run for a while; what was recorded is fetched in frames of 63 words.
 class CCommandRegister {
 public:
-    using Clock = std::chrono::steady_clock;
+    // What the commands work on.
+    struct SDevice {
+        CDeviceMemory& memory;
+        CSelfCalibration& calibration;
+        CDeviceHistory& history;
+        const CDeviceAlarms& alarms;
+    };
 
-    // A record of commands was written to the device.
-    void Execute(CDeviceMemory& memory, Clock::time_point now, std::chrono::milliseconds duration);
-    // Ends what is running when its time has come.
-    void Update(CDeviceMemory& memory, Clock::time_point now);
-    void StoreAlarmSettings(const CDeviceMemory& memory);
+    // A record of commands was written to the device; a calibration step takes so many seconds.
+    void Execute(const SDevice& device, double stepTime);
+    // The valve has moved for so many seconds. Ends what is running when its time has come.
+    void Advance(const SDevice& device, double time, double position);
+    // Where a test wants the valve; none when no test runs.
+    std::optional<double> GetSetpoint() const;
 
 private:
     using Words = std::vector<std::int16_t>;
@@ -27,14 +34,16 @@ private:
         EResponse response = EResponse::NoError;
     };
 
-    SOutcome Answer(CDeviceMemory& memory, std::uint8_t request, float argument);
-    SOutcome Begin(const CDeviceMemory& memory, std::uint8_t request, float argument);
-    void LoadAlarmSettings(CDeviceMemory& memory, std::uint8_t alarm);
+    bool IsTesting() const;
+    SOutcome Answer(const SDevice& device, std::uint8_t request, float argument);
+    SOutcome Begin(const SDevice& device, std::uint8_t request, float argument);
+    // Nothing while it runs on.
+    static std::optional<SOutcome> GetOutcome(const CSelfCalibration& calibration);
+    void Abort(const SDevice& device);
     static void Tell(CDeviceMemory& memory, std::uint8_t request, const SOutcome& outcome);
 
     std::uint8_t m_running = 0; // the request that is; none
-    Clock::time_point m_end;
+    double m_rest = 0; // of a calibration step, in seconds
     bool m_isInFailureMode = false;
-    Words m_positions; // of the last test, one each 0.1 s, in hundredths of a percent
-    std::map<std::uint8_t, std::uint32_t> m_alarmSettings; // four bytes for each alarm
+    CRecordedTest m_test; // the last one
 };

@@ -142,3 +142,10 @@ void CDeviceMemory::Set(std::uint8_t slot, std::uint8_t index, const Bytes& reco
 {
     m_records.insert_or_assign({ slot, index }, SRecord { record, true, isWritable });
 }
+
+double GetPressureUnit(const CDeviceMemory& memory)
+{
+    constexpr double Units[] = { 6.894757, 1, 100 }; // psi, kPa and bar
+    const std::size_t unit = memory.Get<std::uint8_t>({ EDeviceBlock::Positioner, 182, 12 });
+    return Units[std::min(unit, std::size(Units) - 1)];
+}

@@ -60,3 +60,6 @@ private:
 
     std::map<Address, SRecord> m_records;
 };
+
+// How many kPa the unit has in which the positioner takes and tells pressures.
+double GetPressureUnit(const CDeviceMemory& memory);

@@ -154,7 +154,7 @@ constexpr SDeviceRecord Records[] = {
     { Positioner, 189, Read, "z24" }, // test results 36 47
     { Positioner, 190, Read, "z24" }, // test results 48 59
     { Positioner, 191, Read, "w0 w0 w0" }, // test results 60 62
-    { Positioner, 192, Read, "w10000 w0 w10000 w0 w10000 w0 w10000 w0" }, // health status
+    { Positioner, 192, Read, "w0 w0 w0 w0 w0 w0 w0 w0" }, // health status
     { Positioner, 193, ReadWrite, "b26 b1 b1 b0 b0 b0" }, // host date time
     { Positioner, 194, ReadWrite, "w0 w0 w0 w0 w10" }, // symptom limits 1 g0
     { Positioner, 195, ReadWrite, "w0 w0 w0 w0" }, // symptom limits 1 g1

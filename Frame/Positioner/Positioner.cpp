@@ -1,6 +1,8 @@
 #include "Frame/Positioner/Positioner.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -15,30 +17,26 @@ constexpr SDevicePlace CalibrationCommand { Positioner, 33 };
 constexpr SDevicePlace CalibrationStatus { Positioner, 34 };
 constexpr SDevicePlace TableEntry { Positioner, 90 };
 constexpr SDevicePlace TablePoint { Positioner, 91 };
-constexpr SDevicePlace AlarmRequest { Positioner, 158 };
 constexpr SDevicePlace AlarmSettings { Positioner, 159 };
 constexpr SDevicePlace CommandRecord { Positioner, 164 };
+constexpr SDevicePlace SetpointSource { Positioner, 80 };
+constexpr SDevicePlace ActuatorFunction { Positioner, 102 };
+constexpr SDevicePlace BoardTemperature { Positioner, 181 };
+constexpr SDevicePlace Pressures { Positioner, 182 }; // supply, C+, C- and their unit
+constexpr SDevicePlace HostTime { Positioner, 193 };
 constexpr SDevicePlace Setpoint { Output, 9 };
 constexpr SDevicePlace RemoteSetpoint { Output, 14 };
 constexpr SDevicePlace Readback { Output, 12 };
 constexpr SDevicePlace OutputValue { Output, 37 };
 
-enum EMode : std::uint8_t { RemoteCascade = 2, Automatic = 8, Manual = 16 };
+enum EMode : std::uint8_t { RemoteCascade = 2, Automatic = 8, Manual = 16, LocalOverride = 32, OutOfService = 128 };
 
-enum ECalibrationStatus : std::uint8_t {
-    TravelDone = 0,
-    TravelRuns = 1,
-    IsTight = 16,
-    SearchesLeakage = 17,
-    Leaks = 18,
-    Tuned = 32,
-    TunesPulses = 33,
-    TunesSteps = 34,
-    NotCalibrated = 48
-};
-
-// As a calibration command and, where the command record has it too, as a command there.
-enum ECalibration : std::uint8_t { Travel = 2, Tune = 3, Leakage = 4, Full = 10, Continue = 254, Abort = 255 };
+// How the positioner names the source of its setpoint.
+constexpr struct {
+    EMode mode;
+    std::uint8_t source; // automatic, local, DTM
+    std::uint8_t event; // automatic, manual, DTM
+} SetpointSources[] = { { Automatic, 0, 0 }, { Manual, 2, 2 }, { LocalOverride, 1, 1 } };
 
 CDeviceMemory::Address Locate(const SDevicePlace& place) { return CDeviceMemory::Locate(place.block, place.index); }
 
@@ -46,6 +44,7 @@ CDeviceMemory::Address Locate(const SDevicePlace& place) { return CDeviceMemory:
 
 CPositioner::CPositioner(CDeviceMemory records)
     : m_records(std::move(records))
+    , m_valve(m_records.Get<float>(Readback))
 {
     // The valve follows the setpoint as it is.
     constexpr std::size_t LastPoint = 20;
@@ -55,6 +54,7 @@ CPositioner::CPositioner(CDeviceMemory records)
         PutNumber(m_tablePoints[i], 0, percent);
         PutNumber(m_tablePoints[i], 4, percent);
     }
+    ShowMeasurements();
 }
 
 EDpv1Error CPositioner::Read(std::uint8_t slot, std::uint8_t index, Bytes& record)
@@ -80,10 +80,31 @@ void CPositioner::Set(std::uint8_t slot, std::uint8_t index, const Bytes& record
     m_records.Set(slot, index, record, isWritable);
 }
 
+void CPositioner::SetMode(std::uint8_t mode)
+{
+    Update();
+    m_records.Put({ Output, TargetMode }, mode);
+    EnterMode(Output);
+}
+
+void CPositioner::RaiseAlarm(std::uint8_t id)
+{
+    if (m_alarms.Raise(id))
+        m_history.AddEvent(EDeviceEvent::AlarmOn, id);
+    m_alarms.Report(m_records);
+}
+
+void CPositioner::ClearAlarm(std::uint8_t id)
+{
+    if (m_alarms.Clear(id))
+        m_history.AddEvent(EDeviceEvent::AlarmOff, id);
+    m_alarms.Report(m_records);
+}
+
 void CPositioner::SetAlarms(std::vector<SDeviceAlarm> alarms)
 {
-    m_alarms = std::move(alarms);
-    PutAlarmReport(m_records, m_alarms);
+    m_alarms.Set(std::move(alarms));
+    m_alarms.Report(m_records);
 }
 
 EDpv1Error CPositioner::Check(const CDeviceMemory::Address& address, const Bytes& record) const
@@ -104,7 +125,7 @@ void CPositioner::React(const CDeviceMemory::Address& address)
 {
     for (const EDeviceBlock block : Blocks) {
         if (address == CDeviceMemory::Locate(block, TargetMode))
-            m_records.Put({ block, Modes }, m_records.Get<std::uint8_t>({ block, TargetMode }));
+            EnterMode(block);
     }
     const auto selected = m_records.Get<std::uint8_t>(TableEntry);
     if (address == Locate(TableEntry))
@@ -112,90 +133,149 @@ void CPositioner::React(const CDeviceMemory::Address& address)
     else if (address == Locate(TablePoint))
         m_records.Read(address.first, address.second, m_tablePoints[selected]);
     else if (address == Locate(CalibrationCommand))
-        Calibrate(m_records.Get<std::uint8_t>(CalibrationCommand));
-    else if (address == Locate(AlarmRequest))
-        PutAlarmReport(m_records, m_alarms);
+        Calibrate();
     else if (address == Locate(AlarmSettings))
-        m_commands.StoreAlarmSettings(m_records);
+        m_alarms.Store(m_records);
     else if (address == Locate(CommandRecord))
         Command();
+    else if (address == Locate(HostTime))
+        m_history.AddEvent(EDeviceEvent::TimeSet);
     else if (address == Locate(FactoryReset) && m_records.Get<std::uint16_t>(FactoryReset) == 1)
-        *this = CPositioner();
+        return ResetToFactory();
+    m_alarms.Report(m_records); // some are switched on and off with a record
+    ShowMeasurements(); // which some records bring along
+}
+
+void CPositioner::ResetToFactory()
+{
+    const SPositionerBehaviour behaviour = *this;
+    *this = CPositioner();
+    static_cast<SPositionerBehaviour&>(*this) = behaviour;
+}
+
+void CPositioner::EnterMode(EDeviceBlock block)
+{
+    const auto mode = m_records.Get<std::uint8_t>({ block, TargetMode });
+    const auto last = m_records.Get<std::uint8_t>({ block, Modes });
+    m_records.Put({ block, Modes }, mode);
+    const auto* const source = std::ranges::find(SetpointSources, mode, [](const auto& row) { return row.mode; });
+    if (block != Output || mode == last || source == std::end(SetpointSources))
+        return;
+    m_records.Put(SetpointSource, source->source);
+    m_history.AddEvent(EDeviceEvent::ModeChanged, source->event);
 }
 
 void CPositioner::Command()
 {
-    const auto request = m_records.Get<std::uint8_t>(CommandRecord);
-    if (request == Full || request == Continue || request == Abort)
-        Calibrate(request);
-    m_commands.Execute(m_records, m_lastUpdate, duration);
+    m_commandLog.push_back(
+        { m_records.Get<std::uint8_t>(CommandRecord), m_records.Get<float>({ Positioner, CommandRecord.index, 3 }) });
+    m_commands.Execute(GetDevice(), Duration(duration).count());
+    ShowCalibration();
 }
 
-void CPositioner::Calibrate(std::uint8_t command)
+void CPositioner::Calibrate()
 {
-    const auto begin = [this](std::initializer_list<std::uint8_t> phases) {
-        m_phases = phases;
-        m_phaseEnd = m_lastUpdate + duration;
-        m_records.Put(CalibrationStatus, m_phases.front());
-    };
-    switch (command) {
-    case Travel:
-    case Full:
-        m_isFullCalibration = command == Full;
-        return begin({ TravelRuns, calibrationFault });
-    case Leakage:
-        if (m_isFullCalibration && !hasLeakage)
-            return begin({ SearchesLeakage, IsTight, TunesPulses, TunesSteps, Tuned });
-        return begin({ SearchesLeakage, hasLeakage ? Leaks : IsTight });
-    case Tune:
-    case Continue:
-        return begin({ TunesPulses, TunesSteps, Tuned });
-    case Abort:
-        return begin({ NotCalibrated });
-    default:
+    constexpr std::uint8_t Stop = 255;
+    const auto command = m_records.Get<std::uint8_t>(CalibrationCommand);
+    const auto mode = m_records.Get<std::uint8_t>({ Output, Modes });
+    const bool isInUse = mode == Automatic || mode == RemoteCascade;
+    if (isInUse && command != Stop)
+        m_calibration.Refuse(command);
+    else
+        m_calibration.Execute(command);
+    ShowCalibration();
+}
+
+void CPositioner::ShowCalibration()
+{
+    m_records.Put(CalibrationStatus, m_calibration.GetStatus());
+    const auto state = m_calibration.GetState();
+    if (state == std::exchange(m_calibrationState, state) || state == CSelfCalibration::EState::Waits)
         return;
-    }
+    const bool isDone = state == CSelfCalibration::EState::Done;
+    m_history.AddEvent(state == CSelfCalibration::EState::Runs ? EDeviceEvent::CalibrationStarted
+            : isDone                                           ? EDeviceEvent::CalibrationFinished
+                                                               : EDeviceEvent::CalibrationAborted);
 }
 
 void CPositioner::Update()
 {
-    using namespace std::chrono_literals;
     const Clock::time_point now = Clock::now();
-    MoveValve(std::chrono::duration<float>(now - m_lastUpdate) / std::max(lag, 1ms));
+    const Duration passed = now - m_lastUpdate;
     m_lastUpdate = now;
+    Advance(passed * speed);
+}
+
+void CPositioner::Advance(Duration time)
+{
+    constexpr double LongestStep = 0.01;
+    for (double rest = time.count(); rest > 0; rest -= LongestStep)
+        Step(std::min(rest, LongestStep));
+    ShowMeasurements();
+}
+
+void CPositioner::Step(double time)
+{
+    const double setpoint = GetSetpoint();
+    m_time += time;
+    m_valve.Advance(setpoint, time);
+    m_history.AddTravel(m_valve.GetPosition(), setpoint - m_valve.GetPosition(), time);
     if (isStuck)
         return;
-    m_commands.Update(m_records, now);
-    while (m_phases.size() > 1 && now >= m_phaseEnd) {
-        m_phases.pop_front();
-        m_phaseEnd += duration;
-        m_records.Put(CalibrationStatus, m_phases.front());
+    constexpr double PhaseSteps = 8;
+    m_calibration.Advance(time / (PhaseSteps * Duration(duration).count()), { calibrationFault, hasLeakage });
+    ShowCalibration();
+    m_commands.Advance(GetDevice(), time, m_valve.GetPosition());
+}
+
+// Who leads the valve; nobody lets it stand still.
+double CPositioner::GetSetpoint() const
+{
+    const auto procedure = m_commands.GetSetpoint() ? m_commands.GetSetpoint() : m_calibration.GetSetpoint();
+    if (procedure)
+        return *procedure;
+    switch (m_records.Get<std::uint8_t>({ Output, Modes })) {
+    case Automatic:
+        return m_records.Get<float>(Setpoint);
+    case RemoteCascade:
+        return m_records.Get<float>(RemoteSetpoint);
+    case Manual:
+        return m_records.Get<float>(OutputValue);
+    default:
+        return m_valve.GetPosition();
     }
 }
 
-// By the time that has passed, in lags.
-void CPositioner::MoveValve(float time)
+void CPositioner::ShowMeasurements()
 {
+    const double setpoint = GetSetpoint();
+    const double position = m_valve.GetPosition();
+    const auto put = [this](float value, std::initializer_list<SDevicePlace> places) {
+        for (const SDevicePlace& place : places)
+            m_records.Put(place, value);
+    };
     const auto mode = m_records.Get<std::uint8_t>({ Output, Modes });
-    if (mode != RemoteCascade && mode != Automatic && mode != Manual)
-        return; // it stays where it is
-    if (mode != Manual)
-        m_records.Put(OutputValue, m_records.Get<float>(mode == Automatic ? Setpoint : RemoteSetpoint));
-    const auto target = m_records.Get<float>(OutputValue);
-    const auto start = m_records.Get<float>(Readback);
-    constexpr float Resolution = 0.01F;
-    const float rest = (target - start) * std::exp(-time);
-    const float position = std::abs(rest) < Resolution ? target : target - rest;
-    if (position == start)
-        return;
-
-    m_records.Put({ Positioner, 57 }, target);
-    for (const SDevicePlace& place : { Readback, SDevicePlace { Positioner, 58 }, SDevicePlace { FirstInput, 10 } })
-        m_records.Put(place, position);
-    for (const SDevicePlace& place : { SDevicePlace { Output, 32 }, SDevicePlace { Positioner, 183 } })
-        m_records.Put(place, target - position);
+    if (mode == Automatic || mode == RemoteCascade)
+        put(m_records.Get<float>(mode == Automatic ? Setpoint : RemoteSetpoint), { OutputValue });
+    put(float(setpoint), { { Positioner, 57 } });
+    put(float(position), { Readback, { Positioner, 58 }, { FirstInput, 10 } });
+    put(float(setpoint - position), { { Output, 32 }, { Positioner, 183 } });
     enum EPosition : std::uint8_t { Closed = 1, Open = 2, Between = 3 };
     m_records.Put<std::uint8_t>({ Output, 31 }, position <= 0 ? Closed : position >= 100 ? Open : Between);
-    constexpr float SupplyPressure = 600;
-    m_records.Put({ Positioner, 182, 4 }, SupplyPressure * position / 100);
+
+    // The air breathes a little, and the spring or the other chamber holds against the first one.
+    const double supply = 600 + 3 * std::sin(m_time / 11);
+    const bool isDoubleActing = m_records.Get<std::uint8_t>(ActuatorFunction) == 0;
+    const double force = 2 * position + 20 * m_valve.GetStrain();
+    const double first = std::clamp(isDoubleActing ? supply / 2 + force / 2 : 100 + force, 0.0, supply);
+    const double second = isDoubleActing ? std::clamp(supply - first, 0.0, supply) : 0;
+    const double pressures[] = { supply, first, second };
+    for (std::size_t i = 0; i < std::size(pressures); ++i)
+        m_records.Put({ Positioner, Pressures.index, 4 * i }, float(pressures[i] / GetPressureUnit(m_records)));
+
+    const double celsius = 24.5 + 0.4 * std::sin(m_time / 97);
+    const double temperatures[] = { celsius, celsius * 1.8 + 32, celsius + 273.15 };
+    const std::size_t temperatureUnit = m_records.Get<std::uint8_t>({ Positioner, BoardTemperature.index, 4 });
+    m_records.Put(BoardTemperature, float(temperatures[std::min(temperatureUnit, std::size(temperatures) - 1)]));
+    put(float(celsius), { { Temperature, 8 }, { SecondInput, 10 } });
 }

@@ -31,16 +31,10 @@ void Add(SetpointProfile& profile, double duration, double position)
     profile.push_back({ (profile.empty() ? 0 : profile.back().time) + duration, position });
 }
 
-double GetSetpoint(const SetpointProfile& profile, double time)
-{
-    const auto next = std::ranges::find_if(profile, [=](const SSetpoint& point) { return point.time > time; });
-    if (next == profile.end())
-        return profile.back().position;
-    if (next == profile.begin())
-        return next->position;
-    const SSetpoint& last = *std::prev(next);
-    return last.position + (next->position - last.position) * (time - last.time) / (next->time - last.time);
-}
+constexpr double Interval = 0.1; // of the recorded positions
+
+std::size_t ToSample(double time) { return static_cast<std::size_t>(std::lround(time / Interval)); }
+std::int16_t ToHundredths(double value) { return static_cast<std::int16_t>(std::lround(100 * value)); }
 
 }
 
@@ -50,7 +44,7 @@ SetpointProfile GetStepProfile(const CDeviceMemory& memory)
     const double start = settings.GetPercent(10);
     const double amplitude = settings.GetPercent(12);
     const double length = settings.GetSeconds(14);
-    SetpointProfile profile { { 0, start } };
+    SetpointProfile profile { { -settings.GetSeconds(16), start }, { 0, start } };
     for (int wave = 0; wave < settings.Get<std::int8_t>(18); ++wave) {
         const double step = (wave % 2 == 0 ? 1 : -1) * (wave / 2 + 1) * amplitude;
         Add(profile, 0, start + step);
@@ -71,7 +65,7 @@ SetpointProfile GetRampProfile(const CDeviceMemory& memory, bool isRoundTrip)
     if (isRoundTrip)
         stops.insert(stops.end(), { start, settings.GetPercent(7) });
     stops.push_back(settings.GetPercent(9));
-    SetpointProfile profile { { 0, start } };
+    SetpointProfile profile { { -settings.GetSeconds(11), start }, { 0, start } };
     for (const double stop : stops) {
         Add(profile, ramp, stop);
         Add(profile, pause, stop);
@@ -95,15 +89,73 @@ SetpointProfile GetStrokeProfile(const CDeviceMemory& memory)
     return profile;
 }
 
-std::vector<std::int16_t> RecordPositions(const SetpointProfile& profile)
+CRecordedTest::CRecordedTest(SetpointProfile profile)
+    : m_profile(std::move(profile))
+    , m_time(m_profile.front().time)
 {
-    constexpr double Interval = 0.1;
-    constexpr double Lag = 0.5;
-    std::vector<std::int16_t> positions;
-    double position = profile.front().position;
-    for (double time = 0; time < profile.back().time; time += Interval) {
-        position += (GetSetpoint(profile, time) - position) * (1 - std::exp(-Interval / Lag));
-        positions.push_back(static_cast<std::int16_t>(std::lround(100 * std::clamp(position, -20.0, 120.0))));
+}
+
+double CRecordedTest::GetSetpoint() const
+{
+    const auto next = std::ranges::find_if(m_profile, [this](const SSetpoint& point) { return point.time > m_time; });
+    if (next == m_profile.end())
+        return m_profile.back().position;
+    if (next == m_profile.begin())
+        return next->position;
+    const SSetpoint& last = *std::prev(next);
+    return last.position + (next->position - last.position) * (m_time - last.time) / (next->time - last.time);
+}
+
+void CRecordedTest::Advance(double time, double position)
+{
+    m_time += time;
+    while (m_time >= static_cast<double>(m_positions.size()) * Interval)
+        m_positions.push_back(static_cast<std::int16_t>(std::lround(100 * position)));
+}
+
+std::vector<std::int16_t> CRecordedTest::GetStepVectors() const
+{
+    std::vector<std::int16_t> words;
+    for (std::size_t i = 1; i + 1 < m_profile.size(); ++i) {
+        const auto& [time, position] = m_profile[i];
+        if (time != m_profile[i - 1].time || position == m_profile[i - 1].position)
+            continue;
+        const Vector vector = Evaluate(ToSample(time), ToSample(m_profile[i + 1].time), position);
+        words.insert(words.end(), vector.begin(), vector.end());
     }
-    return positions;
+    return words;
+}
+
+std::int16_t CRecordedTest::GetT63() const
+{
+    const auto target = std::ranges::find_if(
+        m_profile, [this](const auto& point) { return point.position != m_profile[0].position; });
+    return target == m_profile.end() ? std::int16_t { 0 } : Evaluate(0, m_positions.size(), target->position)[1];
+}
+
+CRecordedTest::Vector CRecordedTest::Evaluate(std::size_t begin, std::size_t end, double target) const
+{
+    end = std::min(end, m_positions.size());
+    if (begin >= end || m_positions[begin] == std::lround(100 * target))
+        return {};
+    const double start = m_positions[begin] / 100.0;
+    const auto getProgress
+        = [&](std::size_t sample) { return (m_positions[sample] / 100.0 - start) / (target - start); };
+    const auto getTimeTo = [&](double progress) {
+        std::size_t sample = begin;
+        while (sample < end && getProgress(sample) < progress)
+            ++sample;
+        return ToHundredths(Interval * static_cast<double>(sample - begin));
+    };
+    double farthest = 1;
+    std::size_t settled = begin;
+    for (std::size_t sample = begin; sample < end; ++sample) {
+        constexpr double Tolerance = 0.05;
+        farthest = std::max(farthest, getProgress(sample));
+        if (std::abs(getProgress(sample) - 1) > Tolerance)
+            settled = sample + 1;
+    }
+    constexpr double Beginning = 0.02;
+    return { getTimeTo(Beginning), getTimeTo(0.63), getTimeTo(0.86), ToHundredths(100 * (farthest - 1)),
+        ToHundredths(Interval * static_cast<double>(settled - begin)) };
 }

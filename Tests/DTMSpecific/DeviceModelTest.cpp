@@ -44,6 +44,7 @@ class Y6DeviceModelThreads : public testing::Test {
 protected:
     void SetUp() override
     {
+        UseNewDevice();
         ASSERT_TRUE(dtm->Open(frame, u"FV 7"));
         ASSERT_TRUE(dtm->Connect(positioner.GetCommunication()));
     }
@@ -53,6 +54,14 @@ protected:
         GetLanguageSupport().Clear();
     }
 
+    // One that measures nothing new while its records are compared.
+    void UseNewDevice() const
+    {
+        positioner.Run([](CPositionerChannel& channel) {
+            channel.device = CPositioner();
+            channel.device.speed = 0;
+        });
+    }
     IVirtualMemory& GetOffline() const { return dtm->GetModel().GetParameters().GetVirtualMemory(OfflineStoreId); }
     void EditOffline(EParameterId parameterId, const _bstr_t& value) const
     {
@@ -197,7 +206,7 @@ TEST_F(Y6DeviceModelThreads, BringsTheDataSetFromOneDeviceToAnother)
     EXPECT_THAT(Await(dtm->RequestUpload(u"U")), Contains("OnUploadFinished U|-1"));
     EXPECT_THAT(Compare(configured, GetRecords()), testing::IsEmpty());
 
-    positioner.Run([](CPositionerChannel& channel) { channel.device = CPositioner(); });
+    UseNewDevice();
     EXPECT_THAT(Await(dtm->RequestDownload(u"D")), Contains("OnDownloadFinished D|-1"));
     // The kind of the characteristic stays the device's own.
     EXPECT_THAT(Compare(configured, GetRecords()), testing::ElementsAre("2/105"));

@@ -22,10 +22,11 @@ protected:
         control->onUpdate = [this] { Hear(control->updates.back()); };
         upload->onFrame = [this](int number, const auto& data) { frames.emplace_back(number, data.size()); };
         upload->onEnd = [this] { hasEnded = true; };
-        positioner.Run([](CPositionerChannel& channel) { channel.device.duration = std::chrono::milliseconds(20); });
+        positioner.Run([](CPositionerChannel& channel) { channel.device.SetMode(128); }); // else it refuses the test
         ASSERT_TRUE(Read(ParameterId::Trans1Deadband) && Finish()) << "the device must have been read";
         ASSERT_TRUE(command->Send(RunSteps));
         ASSERT_TRUE(Waits([&] { return command->GetAnswer(RunSteps).has_value(); }));
+        positioner.Run([](CPositionerChannel& channel) { channel.device.Advance(std::chrono::minutes(1)); });
     }
     void TearDown() override
     {
