@@ -2,14 +2,20 @@
 
 #include "DTM/Foundation/AutoFlag.h"
 #include "DevicePages/UIServices.h"
+#include "UIFramework/Display/Grid.h"
 #include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
+#include "UIFramework/Widgets/CheckBox.h"
 #include "UIFramework/Widgets/ChoiceBox.h"
 #include "UIFramework/Widgets/EntryBox.h"
+#include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/Notice.h"
 #include "UIFramework/Widgets/Tips.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
+#include <optional>
+#include <stdexcept>
 
 namespace {
 
@@ -18,20 +24,47 @@ bool IsList(const SParameterField& row)
     return row.kind == SParameterField::Choice || row.kind == SParameterField::Position;
 }
 
-QString ReadValue(const SParameterField& row, const IParameterDescription& description)
-{
-    QString value = description.GetValue();
-    // Devices fill texts up with blanks, which would leave no room to type.
-    while (row.kind == SParameterField::Text && value.endsWith(u' '))
-        value.chop(1);
-    return value;
-}
-
-double ReadLimit(const QString& text, double unlimited)
+std::optional<double> ReadNumber(const QString& text)
 {
     bool isNumber = false;
-    const double limit = text.toDouble(&isNumber);
-    return isNumber ? limit : unlimited;
+    const double number = text.toDouble(&isNumber);
+    return isNumber ? std::optional(number) : std::nullopt;
+}
+
+QString FormatExactly(double number) { return QString::number(number, 'g', QLocale::FloatingPointShortest); }
+
+bool IsSame(const SParameterField& row, const QString& left, const QString& right)
+{
+    if (left == right || row.kind != SParameterField::Number)
+        return left == right;
+    const auto number = ReadNumber(left);
+    return number && number == ReadNumber(right);
+}
+
+// The device keeps fewer digits than a converted number has.
+bool IsSameInDevice(const SParameterField& row, const QString& left, const QString& right)
+{
+    const auto number = ReadNumber(left);
+    const auto other = ReadNumber(right);
+    if (row.kind != SParameterField::Number || !number || !other)
+        return left == right;
+    return std::abs(*number - *other) <= 1e-6 * std::abs(*number);
+}
+
+// "0.00" would hide a small number.
+QString FormatReadNumber(const QString& text, double exact)
+{
+    return exact != 0 && ReadNumber(text) == 0 ? CY6FFUIServices::FormatNumber(exact) : text;
+}
+
+// Null: it only shows what it is given.
+QWidget* FindInput(const CPageFields& fields, int number)
+{
+    QWidget* widget = fields.Find(number);
+    if (const auto* entry = dynamic_cast<CEntryBox*>(widget))
+        return entry->isReadOnly() ? nullptr : widget;
+    const bool isInput = dynamic_cast<CChoiceBox*>(widget) != nullptr || dynamic_cast<CCheckBox*>(widget) != nullptr;
+    return isInput ? widget : nullptr;
 }
 
 }
@@ -45,36 +78,48 @@ CParameterFields::CParameterFields(const CPageFields& fields, const SParameterTa
     , m_texts(texts)
 {
     m_rows.reserve(table.fields.size());
-    for (const SParameterField& row : table.fields)
-        m_rows.push_back({ .row = row, .minimum = row.minimum, .maximum = row.maximum });
+    for (const SParameterField& row : table.fields) {
+        if (row.field != 0 && fields.Find(row.field) == nullptr)
+            throw std::invalid_argument("The page has no field " + std::to_string(row.field));
+        const bool isFixed = row.isFixed || std::ranges::find(table.fixed, row.parameter) != table.fixed.end();
+        m_rows.push_back({ .row = row,
+            .input = FindInput(fields, row.field),
+            .isFixed = isFixed,
+            .minimum = row.minimum,
+            .maximum = row.maximum });
+    }
     for (SField& field : m_rows)
         Connect(field);
 }
 
 void CParameterFields::Connect(SField& field)
 {
-    if (auto* entry = dynamic_cast<CEntryBox*>(m_fields.Find(field.row.field))) {
+    if (auto* entry = dynamic_cast<CEntryBox*>(field.input)) {
         entry->onChange = [this, &field] { OnEdit(field); };
-        return;
+    } else if (auto* check = dynamic_cast<CCheckBox*>(field.input)) {
+        check->onClick = [this, &field] { OnEdit(field); };
+    } else if (auto* choice = dynamic_cast<CChoiceBox*>(field.input)) {
+        choice->onSelect = [this, &field] { OnSelect(field); };
+        choice->onEdit = [this, &field] { OnEdit(field); };
     }
-    auto& choice = m_fields.Get<CChoiceBox>(field.row.field);
-    choice.onSelect = [this, &field] { OnSelect(field); };
-    choice.onEdit = [this, &field] { OnEdit(field); };
 }
 
 CParameterFields::SField* CParameterFields::Find(std::uint32_t parameter)
 {
-    const auto found = std::ranges::find(m_rows, parameter, [](const SField& field) { return field.row.parameter; });
-    return found != m_rows.end() ? &*found : nullptr;
+    const auto found = std::ranges::find_if(
+        m_rows, [&](const SField& field) { return field.row.parameter == parameter && field.input != nullptr; });
+    return found != m_rows.end() && parameter != 0 ? &*found : nullptr;
 }
 
-const CParameterFields::SField* CParameterFields::FindUnit(const SField& number) const
+const CParameterFields::SField* CParameterFields::Find(std::uint32_t parameter) const
 {
-    if (number.row.unitField == 0)
-        return nullptr;
-    const auto found
-        = std::ranges::find(m_rows, number.row.unitField, [](const SField& field) { return field.row.field; });
-    return found != m_rows.end() ? &*found : nullptr;
+    return const_cast<CParameterFields*>(this)->Find(parameter);
+}
+
+const CParameterFields::SField* CParameterFields::FindField(int number) const
+{
+    const auto found = std::ranges::find(m_rows, number, [](const SField& field) { return field.row.field; });
+    return found != m_rows.end() && number != 0 ? &*found : nullptr;
 }
 
 QString CParameterFields::GetUnitName(const SField& unit, const QString& value)
@@ -84,14 +129,32 @@ QString CParameterFields::GetUnitName(const SField& unit, const QString& value)
     return isNumber && index < unit.row.units.size() ? QString::fromUtf16(unit.row.units[index]) : QString();
 }
 
+bool CParameterFields::IsUsed(const SField& field) const
+{
+    const SField* other = Find(field.row.usedWhile.parameter);
+    return other == nullptr || GetEntered(*other) == QString::number(field.row.usedWhile.value);
+}
+
+bool CParameterFields::IsChanged(const SField& field) const
+{
+    return field.input != nullptr && field.isShown && !field.isFixed && !field.isApplied
+        && !IsSame(field.row, GetEntered(field), field.known.exact) && IsUsed(field);
+}
+
+// What the fields hold
+
 QString CParameterFields::GetEntered(const SField& field) const
 {
-    if (const auto* entry = dynamic_cast<CEntryBox*>(m_fields.Find(field.row.field)))
-        return entry->text();
-    const auto& choice = m_fields.Get<CChoiceBox>(field.row.field);
+    if (const auto* check = dynamic_cast<CCheckBox*>(field.input))
+        return check->isChecked() ? QStringLiteral("1") : QStringLiteral("0");
+    if (const auto* entry = dynamic_cast<CEntryBox*>(field.input))
+        return entry->text() == field.shown.text ? field.shown.exact : entry->text();
+    const auto* choice = dynamic_cast<CChoiceBox*>(field.input);
+    if (choice == nullptr)
+        return field.known.exact;
     if (field.row.kind == SParameterField::Text)
-        return choice.currentText();
-    const int position = choice.GetSelected();
+        return choice->currentText();
+    const int position = choice->GetSelected();
     if (position < 0)
         return {};
     if (field.row.kind == SParameterField::Position)
@@ -100,21 +163,33 @@ QString CParameterFields::GetEntered(const SField& field) const
                                                        : QString();
 }
 
-void CParameterFields::Enter(SField& field, const QString& value)
+int CParameterFields::FindPosition(const SField& field, const QString& value) const
 {
-    const CAutoFlag entering(m_isEntering);
-    if (auto* entry = dynamic_cast<CEntryBox*>(m_fields.Find(field.row.field)))
-        return entry->SetText(value);
-    if (field.row.kind == SParameterField::Text)
-        return m_fields.Get<CChoiceBox>(field.row.field).setEditText(value);
     bool isNumber = false;
     const std::uint32_t wanted = value.toUInt(&isNumber);
     if (!isNumber)
-        return Select(field, -1);
+        return -1;
     if (field.row.kind == SParameterField::Position)
-        return Select(field, int(wanted));
+        return wanted < std::uint32_t(m_fields.Get<CChoiceBox>(field.row.field).count()) ? int(wanted) : -1;
     const auto found = std::ranges::find(field.values, wanted);
-    Select(field, found != field.values.end() ? int(found - field.values.begin()) : -1);
+    return found != field.values.end() ? int(found - field.values.begin()) : -1;
+}
+
+void CParameterFields::Enter(SField& field, const SQuantity& value)
+{
+    const CAutoFlag entering(m_isEntering);
+    if (auto* check = dynamic_cast<CCheckBox*>(field.input))
+        return check->setChecked(value.exact == QStringLiteral("1"));
+    if (auto* entry = dynamic_cast<CEntryBox*>(field.input)) {
+        field.shown = value;
+        return entry->SetText(value.text);
+    }
+    if (field.row.kind != SParameterField::Text)
+        return Select(field, FindPosition(field, value.exact));
+    auto& choice = m_fields.Get<CChoiceBox>(field.row.field);
+    if (!value.text.isEmpty() && choice.findText(value.text, Qt::MatchFixedString) < 0)
+        choice.AddItem(value.text);
+    choice.setEditText(value.text);
 }
 
 void CParameterFields::Select(SField& field, int position)
@@ -133,6 +208,9 @@ void CParameterFields::FillLists()
 
 void CParameterFields::FillList(SField& field)
 {
+    auto* choice = dynamic_cast<CChoiceBox*>(field.input);
+    if (choice == nullptr)
+        return;
     QStringList items;
     const QString entered = GetEntered(field);
     if (field.row.makeItems != nullptr) {
@@ -143,114 +221,317 @@ void CParameterFields::FillList(SField& field)
         if (description == nullptr)
             return;
         field.values.clear();
-        for (const CEnumChoice& choice : description->GetChoices()) {
-            items.append(choice.caption);
-            field.values.push_back(choice.tag);
+        for (const CEnumChoice& item : description->GetChoices()) {
+            items.append(item.caption);
+            field.values.push_back(item.tag);
         }
     } else {
-        return;
+        for (const QString& caption : QString::fromUtf8(field.row.items).split(u'|', Qt::SkipEmptyParts))
+            items.append(TranslateCaption(m_texts, caption));
     }
-    m_fields.Get<CChoiceBox>(field.row.field).SetItems(items);
+    choice->SetItems(items);
     if (field.row.mirror != 0)
         m_fields.Get<CChoiceBox>(field.row.mirror).SetItems(items);
-    Enter(field, entered);
+    Enter(field, { entered, entered });
 }
 
-void CParameterFields::ReadLimits(SField& field, const IParameterDescription& description) const
+// What comes from the data set
+
+void CParameterFields::Show(std::uint32_t parameter)
+{
+    const auto* description = m_descriptions.GetParameter(m_dataSource, std::int32_t(parameter));
+    if (description == nullptr || parameter == 0)
+        return;
+    for (SField& field : m_rows) {
+        if (field.row.parameter != parameter)
+            continue;
+        ReadLimits(field, *description);
+        Take(field, ReadValue(field.row, *description));
+        if (field.input == nullptr && field.row.field != 0)
+            ShowText(field, *description);
+    }
+    CheckAll();
+}
+
+void CParameterFields::ShowAll()
+{
+    for (const std::uint32_t parameter : GetParameters())
+        Show(parameter);
+}
+
+void CParameterFields::ShowText(const SField& field, const IParameterDescription& description) const
+{
+    const auto* enumeration = dynamic_cast<const CEnumParameterDescriptor*>(&description);
+    SetShownText(
+        field, enumeration != nullptr ? enumeration->GetCaption(description.GetValue().toUInt()) : field.known.text);
+}
+
+void CParameterFields::SetShownText(const SField& field, const QString& text) const
+{
+    QWidget* widget = m_fields.Find(field.row.field);
+    if (auto* grid = dynamic_cast<CGrid*>(widget))
+        grid->SetText(field.row.cell.row, field.row.cell.column, text);
+    else if (widget != nullptr)
+        SetCaption(*widget, text);
+}
+
+CParameterFields::SQuantity CParameterFields::ReadValue(
+    const SParameterField& row, const IParameterDescription& description)
+{
+    QString value = description.GetValue();
+    // Devices fill texts up with blanks, which would leave no room to type.
+    while (row.kind == SParameterField::Text && value.endsWith(u' '))
+        value.chop(1);
+    const auto* number = dynamic_cast<const CNumericParameterDescriptor*>(&description);
+    const auto exact = number != nullptr ? ReadNumber(number->GetExactValue()) : std::nullopt;
+    if (row.kind != SParameterField::Number || !exact)
+        return { value, value };
+    if (row.factor != 1)
+        return { CY6FFUIServices::FormatNumber(*exact * row.factor), FormatExactly(*exact * row.factor) };
+    return { FormatReadNumber(value, *exact), number->GetExactValue() };
+}
+
+void CParameterFields::ReadLimits(SField& field, const IParameterDescription& description)
 {
     const auto* number = dynamic_cast<const CNumericParameterDescriptor*>(&description);
     if (number == nullptr || field.row.minimum != field.row.maximum)
         return;
     constexpr double Unlimited = std::numeric_limits<double>::max();
-    field.minimum = ReadLimit(number->GetMin(), -Unlimited);
-    field.maximum = ReadLimit(number->GetMax(), Unlimited);
+    const auto read = [&](const QString& limit, double unlimited) {
+        const auto value = ReadNumber(limit);
+        return value ? *value * field.row.factor : unlimited;
+    };
+    field.minimum = read(number->GetMin(), -Unlimited);
+    field.maximum = read(number->GetMax(), Unlimited);
 }
 
-void CParameterFields::Show(std::uint32_t parameter)
+void CParameterFields::Take(SField& field, const SQuantity& value)
 {
-    SField* field = Find(parameter);
-    const auto* description = m_descriptions.GetParameter(m_dataSource, std::int32_t(parameter));
-    if (field == nullptr || description == nullptr)
-        return;
-    ReadLimits(*field, *description);
-    const QString value = ReadValue(field->row, *description);
-    if (field->refusal.isEmpty())
-        Enter(*field, value);
+    const bool isChanged = IsChanged(field);
+    const QString entered = GetEntered(field);
+    field.known = value;
+    field.isApplied = false;
+    field.unreadReason.clear();
+    if (!isChanged && field.input != nullptr) {
+        // A converted number that was written goes back to where it came from.
+        if (!IsSameInDevice(field.row, entered, value.exact))
+            field.origin = {};
+        Enter(field, ConvertToChosenUnit(field, value));
+        if (GetEntered(field) != entered)
+            ForgetOrigins(field);
+    }
     // A list without this value shows none, and that is then what is known.
-    field->known = IsList(field->row) && field->refusal.isEmpty() ? GetEntered(*field) : value;
-    field->isShown = true;
-    field->unreadReason.clear();
+    if (IsList(field.row) && field.input != nullptr && FindPosition(field, value.exact) < 0)
+        field.known = {};
+    field.isShown = true;
+    if (!IsChanged(field))
+        field.refusal.clear();
+}
+
+// The numbers of this unit are meant in another one now.
+void CParameterFields::ForgetOrigins(const SField& unit)
+{
+    for (SField& number : m_rows) {
+        if (FindField(number.row.unitField) == &unit)
+            number.origin = {};
+    }
+}
+
+// The user may have chosen another unit meanwhile.
+CParameterFields::SQuantity CParameterFields::ConvertToChosenUnit(const SField& field, const SQuantity& value) const
+{
+    const SField* unit = FindField(field.row.unitField);
+    if (unit == nullptr || !IsChanged(*unit))
+        return value;
+    return Convert(value, GetUnitName(*unit, unit->known.exact), GetUnitName(*unit, unit->chosen));
+}
+
+void CParameterFields::ShowValue(int number, const QString& value)
+{
+    for (SField& field : m_rows) {
+        if (field.row.field != number)
+            continue;
+        Take(field, { value, value });
+        if (field.input == nullptr)
+            SetShownText(field, value);
+    }
+    CheckAll();
+}
+
+QString CParameterFields::GetValue(int number) const
+{
+    const SField* field = FindField(number);
+    return field != nullptr ? GetValue(*field) : QString();
+}
+
+QString CParameterFields::GetValue(const SField& field) const
+{
+    const QString entered = GetEntered(field);
+    const auto value = ReadNumber(entered);
+    return field.row.factor != 1 && value ? FormatExactly(*value / field.row.factor) : entered;
+}
+
+void CParameterFields::ShowAsUnknown(std::uint32_t parameter, const QString& reason)
+{
+    for (SField& field : m_rows) {
+        if (field.row.parameter != parameter)
+            continue;
+        field.unreadReason = reason;
+        if (field.input == nullptr && field.row.field != 0)
+            SetShownText(field, QStringLiteral("–"));
+    }
+    CheckAll();
+}
+
+// What the user wants
+
+void CParameterFields::TakeBack()
+{
+    for (SField& field : m_rows) {
+        field.refusal.clear();
+        field.isApplied = false;
+        field.origin = {};
+        if (field.isShown && field.input != nullptr)
+            Enter(field, field.known);
+    }
     CheckAll();
 }
 
 void CParameterFields::ShowStandardValues()
 {
-    ForgetRefusals();
     for (SField& field : m_rows) {
+        if (field.input == nullptr || field.isFixed || field.isLocked || field.row.standard == nullptr)
+            continue;
+        field.refusal.clear();
+        field.isApplied = false;
+        field.origin = {};
         const QString standard = QString::fromLatin1(field.row.standard);
         if (IsList(field.row))
             Select(field, standard.toInt());
         else
-            Enter(field, standard);
+            Enter(field, { standard, standard });
     }
     CheckAll();
 }
 
-void CParameterFields::Write(const std::function<QString(std::uint32_t parameter, const QString& value)>& write)
+std::vector<std::uint32_t> CParameterFields::GetParameters(std::optional<int> applyButton) const
 {
-    for (const std::uint32_t parameter : m_table.writeOrder) {
-        const SField& field = *Find(parameter);
-        const QString value = GetEntered(field);
-        if (!IsList(field.row) || !value.isEmpty())
-            SetRefused(parameter, write(parameter, value));
+    std::vector<std::uint32_t> parameters;
+    for (const SField& field : m_rows) {
+        const std::uint32_t parameter = field.row.parameter;
+        if (parameter != 0 && field.row.applyButton == applyButton.value_or(field.row.applyButton)
+            && std::ranges::find(parameters, parameter) == parameters.end())
+            parameters.push_back(parameter);
     }
+    return parameters;
 }
 
-void CParameterFields::SetRefused(std::uint32_t parameter, const QString& reason)
+CParameterFields::SOutcome CParameterFields::Write(
+    const std::function<QString(std::uint32_t parameter, const QString& value)>& write, int applyButton)
+{
+    std::vector<std::uint32_t> order(m_table.writeOrder.begin(), m_table.writeOrder.end());
+    if (order.empty())
+        order = GetParameters();
+    SOutcome outcome;
+    for (const std::uint32_t parameter : order) {
+        SField* field = Find(parameter);
+        if (field == nullptr || field->row.applyButton != applyButton || !IsChanged(*field))
+            continue;
+        const QString value = GetValue(*field);
+        if (value.isEmpty() && field->row.kind != SParameterField::Text)
+            continue;
+        field->refusal = write(parameter, value);
+        field->isApplied = field->refusal.isEmpty();
+        ++(field->isApplied ? outcome.accepted : outcome.refused);
+    }
+    CheckAll();
+    return outcome;
+}
+
+bool CParameterFields::IsConfirmed(std::uint32_t parameter) const
+{
+    const SField* field = Find(parameter);
+    if (field == nullptr || !field->isApplied)
+        return true;
+    const auto* description = m_descriptions.GetParameter(m_dataSource, std::int32_t(parameter));
+    return description != nullptr
+        && IsSameInDevice(field->row, GetEntered(*field), ReadValue(field->row, *description).exact);
+}
+
+bool CParameterFields::SetRefused(std::uint32_t parameter, const QString& reason)
 {
     SField* field = Find(parameter);
     // What the data set holds anyway needs no mark.
-    if (field == nullptr || GetEntered(*field) == field->known)
-        return;
+    if (field == nullptr || IsSame(field->row, GetEntered(*field), field->known.exact))
+        return false;
+    field->isApplied = false;
     field->refusal = reason;
     CheckAll();
-}
-
-void CParameterFields::ForgetRefusals()
-{
-    for (SField& field : m_rows)
-        field.refusal.clear();
-}
-
-void CParameterFields::ShowAsUnknown(std::uint32_t parameter, const QString& reason)
-{
-    SField* field = Find(parameter);
-    if (field == nullptr)
-        return;
-    field->unreadReason = reason;
-    CheckAll();
+    return true;
 }
 
 void CParameterFields::Enable(bool isEnabled)
 {
+    m_isEnabled = isEnabled;
     for (const SField& field : m_rows)
-        m_fields.Find(field.row.field)->setEnabled(isEnabled && !field.row.isFixed);
+        EnableOne(field);
+}
+
+void CParameterFields::Lock(std::uint32_t parameter, bool isLocked)
+{
+    SField* field = Find(parameter);
+    if (field == nullptr)
+        return;
+    field->isLocked = isLocked;
+    EnableOne(*field);
+}
+
+void CParameterFields::EnableOne(const SField& field) const
+{
+    if (field.input != nullptr)
+        field.input->setEnabled(m_isEnabled && !field.isFixed && !field.isLocked && IsUsed(field));
 }
 
 bool CParameterFields::Has(std::uint32_t parameter) const
 {
-    return std::ranges::any_of(m_rows, [&](const SField& field) { return field.row.parameter == parameter; });
+    return parameter != 0
+        && std::ranges::any_of(m_rows, [&](const SField& field) { return field.row.parameter == parameter; });
 }
 
-bool CParameterFields::IsValid() const
+bool CParameterFields::HasInputs(std::optional<int> applyButton) const
 {
-    return std::ranges::all_of(
-        m_rows, [](const SField& field) { return field.flaw.isEmpty() && field.pairFlaw.isEmpty(); });
+    return std::ranges::any_of(m_rows, [&](const SField& field) {
+        return field.input != nullptr && !field.isFixed
+            && field.row.applyButton == applyButton.value_or(field.row.applyButton);
+    });
+}
+
+QWidget* CParameterFields::FindFirstInput() const
+{
+    const auto found = std::ranges::find_if(m_rows, [](const SField& field) { return field.input != nullptr; });
+    return found != m_rows.end() ? found->input : nullptr;
+}
+
+bool CParameterFields::IsValid(int applyButton) const
+{
+    return std::ranges::all_of(m_rows, [&](const SField& field) {
+        return field.row.applyButton != applyButton || (field.flaw.isEmpty() && field.pairFlaw.isEmpty());
+    });
 }
 
 bool CParameterFields::IsChanged() const
 {
-    return std::ranges::any_of(m_rows, [&](const SField& field) { return GetEntered(field) != field.known; });
+    return std::ranges::any_of(m_rows, [&](const SField& field) { return IsChanged(field); });
+}
+
+EDataState CParameterFields::GetState() const
+{
+    if (!IsChanged())
+        return EDataState::Normal;
+    const bool isWrong = std::ranges::any_of(m_rows, [](const SField& field) {
+        return !field.flaw.isEmpty() || !field.pairFlaw.isEmpty() || !field.refusal.isEmpty();
+    });
+    return isWrong ? EDataState::Error : EDataState::Modified;
 }
 
 void CParameterFields::OnEdit(SField& field)
@@ -258,9 +539,11 @@ void CParameterFields::OnEdit(SField& field)
     if (m_isEntering)
         return;
     field.refusal.clear();
+    field.isApplied = false;
+    field.origin = {};
     CheckAll();
     if (onChange)
-        RunHandler(m_fields.Find(field.row.field), onChange);
+        RunHandler(field.input, onChange);
 }
 
 void CParameterFields::OnSelect(SField& field)
@@ -272,21 +555,34 @@ void CParameterFields::OnSelect(SField& field)
     KeepNumbersInUnit(field);
 }
 
+// Units
+
+CParameterFields::SQuantity CParameterFields::Convert(const SQuantity& value, const QString& from, const QString& to)
+{
+    const auto number = ReadNumber(value.exact);
+    if (!number || from.isEmpty() || to.isEmpty() || from == to)
+        return value;
+    const double converted = CY6FFUIServices::ConvertUnitValue(from, to, *number);
+    return { CY6FFUIServices::FormatNumber(converted), FormatExactly(converted) };
+}
+
 void CParameterFields::ConvertNumbers(const SField& unit, const QString& before)
 {
-    const QString from = GetUnitName(unit, before);
-    const QString to = GetUnitName(unit, unit.chosen);
-    if (from.isEmpty() || to.isEmpty())
+    if (GetUnitName(unit, before).isEmpty() || GetUnitName(unit, unit.chosen).isEmpty())
         return;
     for (SField& number : m_rows) {
-        if (FindUnit(number) != &unit)
+        auto* entry = dynamic_cast<CEntryBox*>(number.input);
+        if (entry == nullptr || FindField(number.row.unitField) != &unit)
             continue;
-        const auto& entry = m_fields.Get<CEntryBox>(number.row.field);
-        bool isNumber = false;
-        const double value = entry.text().toDouble(&isNumber);
         // What the user has typed is meant in the unit that is chosen next.
-        if (isNumber && (!entry.isModified() || (number.row.isAlwaysConverted && number.flaw.isEmpty())))
-            Enter(number, CY6FFUIServices::FormatNumber(CY6FFUIServices::ConvertUnitValue(from, to, value)));
+        if (entry->isModified() && !(number.row.isAlwaysConverted && number.flaw.isEmpty()))
+            continue;
+        // Always from where it started, so that a way there and back changes nothing.
+        if (number.origin.unit.isEmpty())
+            number.origin = { entry->text(), GetEntered(number), before };
+        const SQuantity origin = number.origin;
+        number.isApplied = false;
+        Enter(number, Convert(origin, GetUnitName(unit, origin.unit), GetUnitName(unit, unit.chosen)));
     }
 }
 
@@ -294,52 +590,73 @@ void CParameterFields::ConvertNumbers(const SField& unit, const QString& before)
 void CParameterFields::KeepNumbersInUnit(const SField& unit)
 {
     for (const SField& number : m_rows) {
-        if (FindUnit(number) == &unit && number.flaw.isEmpty())
-            m_fields.Get<CEntryBox>(number.row.field).setModified(false);
+        auto* entry = dynamic_cast<CEntryBox*>(number.input);
+        if (entry != nullptr && FindField(number.row.unitField) == &unit && number.flaw.isEmpty())
+            entry->setModified(false);
     }
 }
+
+// Checks
 
 void CParameterFields::CheckAll()
 {
     for (SField& field : m_rows) {
-        field.flaw = field.isShown && !field.row.isFixed ? Check(field) : QString();
+        const bool isChecked = field.input != nullptr && field.isShown && !field.isFixed && IsUsed(field);
+        field.flaw = isChecked ? Check(field) : QString();
         field.pairFlaw.clear();
     }
-    for (const SParameterPair& pair : m_table.pairs) {
-        SField& lower = *Find(pair.lower);
-        SField& upper = *Find(pair.upper);
-        if (!lower.isShown || !upper.isShown || !lower.flaw.isEmpty() || !upper.flaw.isEmpty())
-            continue;
-        const auto check = [&](CY6FFUIServices::ELimit limit) {
-            return CY6FFUIServices::CheckLowerUpperPair(
-                m_texts, GetEntered(lower), GetEntered(upper), limit, pair.allowsEqual);
-        };
-        lower.pairFlaw = check(CY6FFUIServices::ELimit::Lower);
-        upper.pairFlaw = check(CY6FFUIServices::ELimit::Upper);
-    }
-    for (const SField& field : m_rows)
+    for (const SParameterPair& pair : m_table.pairs)
+        CheckPair(pair);
+    for (const SField& field : m_rows) {
+        EnableOne(field);
         ShowSign(field);
+    }
+}
+
+void CParameterFields::CheckPair(const SParameterPair& pair)
+{
+    SField* lower = Find(pair.lower);
+    SField* upper = Find(pair.upper);
+    const auto isReady = [&](const SField* field) {
+        return field != nullptr && field->isShown && field->flaw.isEmpty() && IsUsed(*field);
+    };
+    if (!isReady(lower) || !isReady(upper))
+        return;
+    const auto check = [&](CY6FFUIServices::ELimit limit) {
+        return CY6FFUIServices::CheckLowerUpperPair(
+            m_texts, GetEntered(*lower), GetEntered(*upper), limit, pair.allowsEqual);
+    };
+    lower->pairFlaw = check(CY6FFUIServices::ELimit::Lower);
+    upper->pairFlaw = check(CY6FFUIServices::ELimit::Upper);
 }
 
 QString CParameterFields::Check(const SField& field) const
 {
-    const QString entered = GetEntered(field);
+    const auto* entry = dynamic_cast<CEntryBox*>(field.input);
+    const QString entered = entry != nullptr ? entry->text() : GetEntered(field);
     if (field.row.check == SParameterField::Name)
-        return CY6FFUIServices::CheckAlphaNumeric(m_texts, entered, 0, 16);
+        return CY6FFUIServices::CheckAlphaNumeric(m_texts, entered, 0, field.row.length);
     if (field.row.check == SParameterField::None)
         return {};
-    const SField* unit = FindUnit(field);
+    const SField* unit = FindField(field.row.unitField);
     const auto convert = [&](double limit) {
         return unit == nullptr ? limit
                                : CY6FFUIServices::ConvertUnitValue(
                                    QString::fromUtf16(field.row.limitUnit), GetUnitName(*unit, unit->chosen), limit);
     };
-    return CY6FFUIServices::CheckRealRange(m_texts, entered, convert(field.minimum), convert(field.maximum));
+    const double minimum = convert(field.minimum);
+    const double maximum = convert(field.maximum);
+    if (field.row.check == SParameterField::Range)
+        return CY6FFUIServices::CheckRealRange(m_texts, entered, minimum, maximum);
+    constexpr double Lowest = std::numeric_limits<std::int32_t>::min();
+    constexpr double Highest = std::numeric_limits<std::int32_t>::max();
+    return CY6FFUIServices::CheckRange(m_texts, entered, std::int32_t(std::clamp(std::ceil(minimum), Lowest, Highest)),
+        std::int32_t(std::clamp(std::floor(maximum), Lowest, Highest)));
 }
 
 QString CParameterFields::FindFlaw(const SField& field) const
 {
-    const SField* unit = FindUnit(field);
+    const SField* unit = FindField(field.row.unitField);
     for (const QString& flaw :
         { field.refusal, field.flaw, field.pairFlaw, unit != nullptr ? unit->refusal : QString() }) {
         if (!flaw.isEmpty())
@@ -351,20 +668,21 @@ QString CParameterFields::FindFlaw(const SField& field) const
 void CParameterFields::ShowSign(const SField& field) const
 {
     CSharedIcon* sign = m_fields.FindStateIcon(field.row.field);
-    const SField* unit = FindUnit(field);
+    const SField* unit = FindField(field.row.unitField);
     const QString& unreadReason
         = field.unreadReason.isEmpty() && unit != nullptr ? unit->unreadReason : field.unreadReason;
-    if (sign == nullptr || (!field.isShown && unreadReason.isEmpty()))
+    if (field.input == nullptr || (!field.isShown && unreadReason.isEmpty()))
         return;
-    if (!unreadReason.isEmpty()) {
-        sign->SetIcon(CSharedIcons::NotAvailable);
-        return SetTip(*sign, unreadReason);
-    }
-    const QString flaw = FindFlaw(field);
-    sign->SetIcon(!flaw.isEmpty()              ? CSharedIcons::Rejected
-            : GetEntered(field) != field.known ? CSharedIcons::Changed
-                                               : CSharedIcons::InStep);
-    SetTip(*sign, flaw);
-    if (auto* entry = dynamic_cast<CEntryBox*>(m_fields.Find(field.row.field)))
-        entry->SetRejected(!flaw.isEmpty());
+    const QString flaw = unreadReason.isEmpty() ? FindFlaw(field) : QString();
+    const QString reason = unreadReason.isEmpty() ? flaw : unreadReason;
+    if (auto* entry = dynamic_cast<CEntryBox*>(field.input))
+        entry->SetRejected(!flaw.isEmpty(), reason);
+    if (sign == nullptr)
+        return;
+    const bool isUnitChanged = unit != nullptr && IsChanged(*unit);
+    sign->SetIcon(!unreadReason.isEmpty()       ? CSharedIcons::NotAvailable
+            : !flaw.isEmpty()                   ? CSharedIcons::Rejected
+            : IsChanged(field) || isUnitChanged ? CSharedIcons::Changed
+                                                : CSharedIcons::InStep);
+    SetTip(*sign, reason);
 }

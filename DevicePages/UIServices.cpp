@@ -118,6 +118,14 @@ std::optional<double> ReadQuantity(const QString& text)
     return isNumber && std::isfinite(value) ? std::optional(value) : std::nullopt;
 }
 
+// The decimal sign of many languages, but not of the device.
+bool HasComma(const QString& text) { return text.count(u',') == 1 && ReadQuantity(QString(text).replace(u',', u'.')); }
+
+QString ExpectPoint(const ITextResource& texts)
+{
+    return TranslateCaption(texts, QStringLiteral("A point is expected in place of the comma"));
+}
+
 bool IsPlain(QChar character)
 {
     return (character >= u'a' && character <= u'z') || (character >= u'A' && character <= u'Z')
@@ -154,6 +162,8 @@ QString CY6FFUIServices::CheckRange(
     const int value = text.toInt(&isNumber);
     if (isNumber && value >= minimum && value <= maximum)
         return {};
+    if (HasComma(text))
+        return ExpectPoint(texts);
     return TranslateCaption(
         texts, QStringLiteral("Fraction values are not allowed. Numeric Range shall be between %1 and %2"))
         .arg(minimum)
@@ -167,6 +177,8 @@ QString CY6FFUIServices::CheckRealRange(const ITextResource& texts, const QStrin
     const auto round = [](double limit) { return FormatNumber(limit).toDouble(); };
     if (value && *value >= std::min(minimum, round(minimum)) && *value <= std::max(maximum, round(maximum)))
         return {};
+    if (HasComma(text))
+        return ExpectPoint(texts);
     if (minimum < -1e30 && maximum > 1e30)
         return TranslateCaption(texts, QStringLiteral("This must be a number"));
     return TranslateCaption(texts, QStringLiteral("Numeric Range shall be between %1 and %2"))

@@ -47,6 +47,8 @@ void WriteNumber(const CNumericParameter& parameter, const IXMLDOMElementPtr& el
     const _bstr_t minimum = parameter.GetRangeMinText();
     const _bstr_t maximum = parameter.GetRangeMaxText();
     SetAttributes(element, { { u"min", minimum }, { u"max", maximum } });
+    if (const _bstr_t exactValue = parameter.GetHiddenDigits(); !exactValue.empty())
+        SetAttributes(element, { { u"exactValue", exactValue } });
     const _bstr_t& format = options.editFormat.empty() ? options.displayFormat : options.editFormat;
     if (!format.empty())
         SetAttributes(element, { { u"editFormat", format } });

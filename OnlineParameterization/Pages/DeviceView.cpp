@@ -6,7 +6,7 @@
 
 using namespace std::chrono_literals;
 
-CDeviceView::CDeviceView(std::int32_t viewId, const SPageContext& context, std::string_view table)
+CDeviceView::CDeviceView(std::int32_t viewId, const SPageContext& context, const SPageText& table)
     : CDeviceView(viewId, context, ReadPageTable(table))
 {
 }

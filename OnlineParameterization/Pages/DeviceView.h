@@ -2,13 +2,11 @@
 
 #include "OnlineParameterization/Pages/ViewHeader.h"
 
-#include <string_view>
-
 // A page of the connected device: its own fields below the header that all of them have. While it is shown, the header
 // follows the device.
 class CDeviceView : public CApplicationViewBase {
 public:
-    CDeviceView(std::int32_t viewId, const SPageContext& context, std::string_view table);
+    CDeviceView(std::int32_t viewId, const SPageContext& context, const SPageText& table);
 
     void Activate() override;
     void OnUpdateUI(std::int32_t kind, const _bstr_t& text) override;

@@ -1,7 +1,7 @@
 #include "OnlineParameterization/Pages/ParameterView.h"
 
 #include "OnlineParameterization/ControlFace.h"
-#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Control/GlobalUtilities.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Focus.h"
 
@@ -22,23 +22,50 @@ CParameterView::CParameterView(std::int32_t viewId, const SPageContext& context,
     : CDeviceView(viewId, context, page.table)
     , m_page(page)
     , m_parameters(GetFields(), page.parameters, context.device.GetDescriptions(), DataSource::Online, GetTexts())
+    , m_message(GetPage(), GetTexts())
 {
     m_parameters.FillLists();
-    m_parameters.onChange = [this] { UpdateEditability(); };
+    m_parameters.onChange = [this] {
+        m_message.Clear();
+        UpdateEditability();
+    };
+    ConnectApplyButtons();
+}
+
+void CParameterView::ConnectApplyButtons()
+{
+    for (const SParameterField& field : m_page.parameters.fields) {
+        if (field.applyButton != 0 && m_applyButtons.insert(field.applyButton).second)
+            GetFields().Get<CButton>(field.applyButton).onClick = [this, button = field.applyButton] { Apply(button); };
+    }
 }
 
 void CParameterView::Activate()
 {
     CDeviceView::Activate();
-    m_parameters.ForgetRefusals();
+    m_message.Clear();
     ReadLater();
 }
 
-void CParameterView::Deactivate()
+void CParameterView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
 {
-    CDeviceView::Deactivate();
-    ShowActivity({});
+    CDeviceView::OnUpdateUI(kind, text);
+    if (kind == ControlUpdate::DownloadStarted || kind == ControlUpdate::UploadStarted) {
+        m_isTransferring = true;
+        m_message.Show(CPageMessage::EKind::Note, QStringLiteral("Wait until the transfer has ended"));
+        UpdateEditability();
+    } else if (kind == ControlUpdate::DownloadEnded || kind == ControlUpdate::UploadEnded) {
+        m_isTransferring = false;
+        m_message.Clear();
+        ReadLater();
+    } else if (kind == ControlUpdate::StatusChanged) {
+        const auto document = CGlobalUtilities::CreateDocumentFromText(text);
+        if (document && CGlobalUtilities::GetNodeText(document, u"//@state") == u"Online")
+            ReadLater();
+    }
 }
+
+// Reading
 
 void CParameterView::BeginReading()
 {
@@ -49,35 +76,46 @@ void CParameterView::BeginReading()
     UpdateEditability();
 }
 
-void CParameterView::ReadLater()
+void CParameterView::ReadLater(std::optional<int> applyButton)
 {
+    // An answer that comes before that may be older than what was written.
+    m_missing.clear();
+    m_readGroup = applyButton;
     BeginReading();
+    KillTimer(SilenceTimer);
     SetTimer(ReadTimer, m_page.readDelay);
 }
 
 void CParameterView::OnRead()
 {
-    m_parameters.ForgetRefusals();
+    m_parameters.TakeBack();
+    m_message.Clear();
+    m_written = {};
+    m_readGroup.reset();
     Read();
 }
 
 void CParameterView::Read()
 {
+    KillTimer(ReadTimer);
     BeginReading();
-    m_missing.clear();
-    for (const SParameterField& field : m_page.parameters.fields)
-        m_missing.insert(field.parameter);
+    const auto parameters = m_parameters.GetParameters(m_readGroup);
+    m_missing = { parameters.begin(), parameters.end() };
     m_hasAskedAgain = false;
     SetTimer(SilenceTimer, LongestSilence);
-    for (const SParameterField& field : m_page.parameters.fields)
-        GetContext().device.RequestRead(field.parameter);
+    RequestReads(parameters);
+}
+
+void CParameterView::RequestReads(const std::vector<std::uint32_t>& parameters)
+{
+    for (const std::uint32_t parameter : parameters)
+        GetContext().device.RequestRead(parameter);
 }
 
 void CParameterView::OnTimer(std::int32_t id)
 {
     CDeviceView::OnTimer(id);
     if (id == ReadTimer) {
-        KillTimer(id);
         Read();
     } else if (id == SilenceTimer) {
         KillTimer(id);
@@ -85,42 +123,43 @@ void CParameterView::OnTimer(std::int32_t id)
     }
 }
 
-// The bus has lost a value, the DTM had no place for the request, or it still keeps what a failed write has left.
+// The bus has lost a value, the DTM had no place for the request, or the device holds another one than was written.
 void CParameterView::OnSilence()
 {
     if (std::exchange(m_hasAskedAgain, true))
-        return GiveUp();
+        return EndReading(false);
     SetTimer(SilenceTimer, LastWait);
-    for (const std::uint32_t parameter : m_missing)
-        GetContext().device.RequestRead(parameter);
-}
-
-void CParameterView::GiveUp()
-{
-    m_isReading = false;
-    for (const std::uint32_t parameter : m_missing)
-        m_parameters.ShowAsUnknown(
-            parameter, TranslateCaption(GetTexts(), QStringLiteral("This value could not be read")));
-    UpdateEditability();
+    RequestReads({ m_missing.begin(), m_missing.end() });
 }
 
 void CParameterView::OnParameter(std::uint32_t parameter)
 {
-    // What the user is changing stays as one set, whoever else has the device read.
-    if (!m_parameters.Has(parameter) || (m_isLoaded && m_parameters.IsChanged()))
+    const bool isWaiting = m_isReading && m_missing.empty();
+    if (!m_parameters.Has(parameter) || isWaiting)
+        return;
+    if (!m_hasAskedAgain && !m_parameters.IsConfirmed(parameter))
         return;
     m_parameters.Show(parameter);
     if (m_missing.erase(parameter) == 0)
         return;
-    if (m_missing.empty()) {
-        KillTimer(SilenceTimer);
-        m_isReading = false;
-        m_isLoaded = true;
-        UpdateEditability();
-        ReturnFocus();
-    } else if (m_isReading) {
+    if (m_missing.empty())
+        EndReading(true);
+    else if (m_isReading)
         SetTimer(SilenceTimer, LongestSilence);
-    }
+}
+
+void CParameterView::EndReading(bool isComplete)
+{
+    KillTimer(SilenceTimer);
+    m_isReading = false;
+    m_isLoaded = isComplete;
+    for (const std::uint32_t parameter : m_missing)
+        m_parameters.ShowAsUnknown(
+            parameter, TranslateCaption(GetTexts(), QStringLiteral("This value could not be read")));
+    ShowOutcome(isComplete);
+    UpdateEditability();
+    if (isComplete)
+        ReturnFocus();
 }
 
 // It was moved on when the fields were disabled, unless the user is elsewhere.
@@ -130,31 +169,36 @@ void CParameterView::ReturnFocus()
     if (focused != nullptr && !GetPage().isAncestorOf(focused))
         return;
     const bool hasField = m_lastField != nullptr && dynamic_cast<CButton*>(m_lastField.data()) == nullptr;
-    QWidget* field = hasField ? m_lastField.data() : GetFields().Find(m_page.parameters.fields.front().field);
+    QWidget* field = hasField ? m_lastField.data() : m_parameters.FindFirstInput();
+    if (field == nullptr)
+        return;
     const CProgramFocus scope(*field);
     field->setFocus();
 }
 
-void CParameterView::OnWriteFailed(std::uint32_t parameter)
-{
-    m_parameters.SetRefused(
-        parameter, TranslateCaption(GetTexts(), QStringLiteral("The device has not taken this value")));
-}
+// What the user does
 
 void CParameterView::OnDefault()
 {
     if (!IsEditable())
         return;
     m_parameters.ShowStandardValues();
+    m_message.Clear();
     UpdateEditability();
 }
 
-void CParameterView::OnApply()
+void CParameterView::Apply(int applyButton)
 {
-    if (!IsEditable() || !m_parameters.IsValid())
+    if (!IsEditable() || !m_parameters.IsValid(applyButton))
         return;
-    m_parameters.Write([this](std::uint32_t parameter, const QString& value) { return Write(parameter, value); });
-    ReadLater();
+    m_written = m_parameters.Write(
+        [this](std::uint32_t parameter, const QString& value) { return Write(parameter, value); }, applyButton);
+    if (m_written.accepted == 0) {
+        ShowOutcome(true);
+        return UpdateEditability();
+    }
+    m_message.Show(CPageMessage::EKind::Note, QStringLiteral("Writing to the device"));
+    ReadLater(applyButton == 0 ? std::optional<int>() : applyButton);
 }
 
 QString CParameterView::Write(std::uint32_t parameter, const QString& value) const
@@ -165,10 +209,39 @@ QString CParameterView::Write(std::uint32_t parameter, const QString& value) con
     return refusal;
 }
 
+void CParameterView::OnWriteFailed(std::uint32_t parameter)
+{
+    if (!m_parameters.SetRefused(
+            parameter, TranslateCaption(GetTexts(), QStringLiteral("The device has not taken this value"))))
+        return;
+    --m_written.accepted;
+    ++m_written.refused;
+    if (!m_isReading)
+        ShowOutcome(true);
+    UpdateEditability();
+}
+
+void CParameterView::ShowOutcome(bool isConfirmed)
+{
+    using enum CPageMessage::EKind;
+    const int count = m_written.accepted + m_written.refused;
+    if (m_written.refused > 0)
+        m_message.Show(Failure, QStringLiteral("Not written: %1 of %2 values. The marked fields tell why."),
+            { QString::number(m_written.refused), QString::number(count) });
+    else if (!isConfirmed)
+        m_message.Show(Failure,
+            count > 0 ? QStringLiteral("Written, but not confirmed: the device does not answer")
+                      : QStringLiteral("Not everything could be read: the device does not answer"));
+    else if (count > 0)
+        m_message.Show(Success, QStringLiteral("Written"));
+    m_written = {};
+}
+
 void CParameterView::ApplyTexts()
 {
     CDeviceView::ApplyTexts();
     m_parameters.FillLists();
+    m_message.ApplyTexts();
 }
 
 void CParameterView::RefreshControls()
@@ -181,14 +254,11 @@ void CParameterView::RefreshControls()
 void CParameterView::UpdateEditability()
 {
     m_parameters.Enable(IsEditable());
-    const bool canRead = !m_isReading && GetController().GetUserLevel() != QStringLiteral("observer");
-    EnablePageButtons(GetController(), canRead, m_isLoaded, m_isLoaded && m_parameters.IsValid());
-    ShowActivity(
-        m_isReading ? TranslateCaption(GetTexts(), QStringLiteral("Reading the values of this page")) : QString());
-}
-
-void CParameterView::ShowActivity(const QString& text) const
-{
-    if (IStatusArea* status = GetController().GetStatusArea())
-        status->SetText(text);
+    for (const int button : m_applyButtons)
+        GetFields().Get<CButton>(button).setEnabled(IsEditable() && m_parameters.IsValid(button));
+    const bool isReadByAll = m_page.canObserversRead || !m_parameters.HasInputs();
+    const bool canRead = isReadByAll || GetController().GetUserLevel() != QStringLiteral("observer");
+    EnablePageButtons(GetController(), canRead && !m_isReading && !m_isTransferring,
+        IsEditable() && m_parameters.HasInputs(), IsEditable() && m_parameters.HasInputs(0) && m_parameters.IsValid());
+    SetState(m_parameters.GetState());
 }

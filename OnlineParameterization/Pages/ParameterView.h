@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DevicePages/PageMessage.h"
 #include "DevicePages/ParameterFields.h"
 #include "OnlineParameterization/Pages/DeviceView.h"
 
@@ -9,22 +10,27 @@
 #include <set>
 
 struct SParameterPage {
-    const char* table;
+    SPageText table;
     SParameterTable parameters;
     std::chrono::milliseconds readDelay { 100 }; // after it is shown or has written
+    bool canObserversRead = false; // again, with Read; a page without inputs always can
 };
 
-// A page that shows parameters of the device and writes them when the user applies. It can be edited once all values
-// have come.
+// A page that shows parameters of the device and writes those that the user has changed. It can be edited once all
+// values have come. What the user has entered stays through everything but Read, which takes it back. Most pages are
+// this class and their tables; others override what is their own:
+//
+//     class CTuningView final : public CParameterView {
+//         void OnParameter(std::uint32_t parameter) override; // calls the one of the base first
 class CParameterView : public CDeviceView {
 public:
     CParameterView(std::int32_t viewId, const SPageContext& context, const SParameterPage& page);
 
     void Activate() override;
-    void Deactivate() override;
+    void OnUpdateUI(std::int32_t kind, const _bstr_t& text) override;
     void OnRead() override;
     void OnDefault() override;
-    void OnApply() override;
+    void OnApply() override { Apply(0); }
     void ApplyTexts() override;
     void RefreshControls() override;
 
@@ -32,29 +38,42 @@ protected:
     void OnTimer(std::int32_t id) override;
     void OnParameter(std::uint32_t parameter) override;
     void OnWriteFailed(std::uint32_t parameter) override;
+    // Asks for these; for pages that have to tell the device something first.
+    virtual void RequestReads(const std::vector<std::uint32_t>& parameters);
     // Enables what may be used now.
     virtual void UpdateEditability();
 
+    // The group of a button of the page, or what belongs to the Apply of the window (0). Then the group is read again.
+    void Apply(int applyButton);
+
+    CParameterFields& GetParameters() { return m_parameters; }
+    CPageMessage& GetMessage() { return m_message; }
     bool IsLoaded() const { return m_isLoaded; }
-    bool IsEditable() const { return m_isLoaded && GetController().IsEditAllowed(); }
+    bool IsEditable() const { return m_isLoaded && !m_isTransferring && GetController().IsEditAllowed(); }
 
 private:
     enum ETimer { ReadTimer = 1000, SilenceTimer = 1001 };
 
+    void ConnectApplyButtons();
     void BeginReading();
-    void ReadLater();
+    void ReadLater(std::optional<int> applyButton = {});
     void Read();
+    void EndReading(bool isComplete);
     void OnSilence();
-    void GiveUp();
     void ReturnFocus();
-    void ShowActivity(const QString& text) const;
+    void ShowOutcome(bool isConfirmed);
     QString Write(std::uint32_t parameter, const QString& value) const;
 
     const SParameterPage& m_page;
     CParameterFields m_parameters;
+    CPageMessage m_message;
+    std::set<int> m_applyButtons; // of the page
+    std::optional<int> m_readGroup; // by its button; none: all
     std::set<std::uint32_t> m_missing; // requested, and not come yet
     QPointer<QWidget> m_lastField; // in which the user was before the fields were disabled
+    CParameterFields::SOutcome m_written; // since the user pressed Apply
     bool m_isLoaded = false;
     bool m_isReading = false;
     bool m_hasAskedAgain = false;
+    bool m_isTransferring = false; // the whole data set, from or to the device
 };

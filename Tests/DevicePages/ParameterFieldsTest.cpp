@@ -2,8 +2,10 @@
 #include "Tests/UIFramework/Control/FakeController.h"
 #include "Tests/UIFramework/ShownWindow.h"
 #include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
+#include "UIFramework/Widgets/CheckBox.h"
 #include "UIFramework/Widgets/ChoiceBox.h"
 #include "UIFramework/Widgets/EntryBox.h"
+#include "UIFramework/Widgets/Label.h"
 
 #include <QtTest/QTest>
 
@@ -12,7 +14,7 @@
 namespace {
 
 constexpr char Page[] = R"(
-page 200 200
+page 200 300
 entry  1 20  10 60 13 state
 entry  2 20  30 60 13 state
 choice 3 90  10 60 13
@@ -20,6 +22,12 @@ choice 4 90  30 60 13 disabled
 entry  5 20  50 60 13 state
 choice 6 20  70 60 13 state
 entry  7 20  90 60 13 state
+choice 8 20 110 60 13 state
+entry  9 20 130 60 13 state
+check 10 20 150 60 13 state
+label 11 20 170 60 13
+entry 12 20 190 60 13 readonly
+entry 13 20 210 60 13 state
 )";
 
 constexpr SParameterField Fields[] = {
@@ -54,16 +62,30 @@ constexpr SParameterField Fields[] = {
                 return QStringList { QStringLiteral("small"), QStringLiteral("large") };
             } },
     { .field = 7, .parameter = 15, .kind = SParameterField::Number, .isFixed = true },
+    { .field = 8, .parameter = 16, .kind = SParameterField::Position, .standard = "1", .items = "Off|On" },
+    { .field = 9,
+        .parameter = 17,
+        .kind = SParameterField::Number,
+        .standard = "2",
+        .check = SParameterField::Whole,
+        .usedWhile = { 16, 1 },
+        .factor = 0.1 },
+    { .field = 10, .parameter = 18, .kind = SParameterField::Check, .applyButton = 500 },
+    { .field = 11, .parameter = 12 },
+    { .field = 12, .parameter = 10 },
+    { .field = 13, .kind = SParameterField::Number, .standard = nullptr },
+    { .parameter = 19 },
 };
-constexpr std::uint32_t WriteOrder[] = { 13, 10, 12, 11, 14, 15 };
+constexpr std::uint32_t WriteOrder[] = { 13, 10, 12, 11, 14, 15, 16, 17, 18 };
 constexpr SParameterPair Pairs[] = { { 10, 11, true } };
 constexpr SParameterTable Table { Fields, WriteOrder, Pairs };
 
 // A data set of a few values.
 class CFakeDataSet final : public IDirectParameterAccess {
 public:
-    std::map<std::int32_t, _bstr_t> values
-        = { { 10, u"1.00" }, { 11, u"2.00" }, { 12, u"2" }, { 13, u"Maker   " }, { 14, u"0" }, { 15, u"50" } };
+    std::map<std::int32_t, _bstr_t> values = { { 10, u"1.00" }, { 11, u"2.00" }, { 12, u"2" }, { 13, u"Maker   " },
+        { 14, u"0" }, { 15, u"50" }, { 16, u"0" }, { 17, u"40" }, { 18, u"1" } };
+    std::map<std::int32_t, _bstr_t> exactValues;
 
     IParameterDescription* GetParameter(std::int32_t, std::int32_t parameter) override
     {
@@ -79,8 +101,9 @@ private:
     template <class Descriptor> IParameterDescription* Make(const _bstr_t& details, std::int32_t parameter)
     {
         auto descriptor = std::make_unique<Descriptor>(nullptr, parameter);
-        descriptor->Read(CParameterDescriptor::FindControlData(
-            u"<ControlData min='0' max='10' value='" + values[parameter] + u"'>" + details + u"</ControlData>"));
+        descriptor->Read(CParameterDescriptor::FindControlData(u"<ControlData min='0' max='"
+            + _bstr_t(parameter == 17 ? u"100" : u"10") + u"' value='" + values[parameter] + u"' exactValue='"
+            + exactValues[parameter] + u"'>" + details + u"</ControlData>"));
         m_last = std::move(descriptor);
         return m_last.get();
     }
@@ -94,13 +117,8 @@ protected:
     {
         window.Show();
         parameters.FillLists();
-        ShowAll();
+        parameters.ShowAll();
         parameters.Enable(true);
-    }
-    void ShowAll()
-    {
-        for (const SParameterField& row : Fields)
-            parameters.Show(row.parameter);
     }
     void Type(int field, const char* text)
     {
@@ -117,13 +135,15 @@ protected:
     }
     CEntryBox& Get(int field) { return fields.Get<CEntryBox>(field); }
     int GetSign(int field) { return fields.GetStateIcon(field).GetIcon(); }
-    std::string Write(const QString& refusal = {})
+    std::string Write(const QString& refusal = {}, int applyButton = 0)
     {
         std::string written;
-        parameters.Write([&](std::uint32_t parameter, const QString& value) {
-            written += std::to_string(parameter) + "=" + value.toStdString() + " ";
-            return parameter == 13 ? refusal : QString();
-        });
+        parameters.Write(
+            [&](std::uint32_t parameter, const QString& value) {
+                written += std::to_string(parameter) + "=" + value.toStdString() + " ";
+                return parameter == 13 ? refusal : QString();
+            },
+            applyButton);
         return written;
     }
 
@@ -134,37 +154,55 @@ protected:
     CParameterFields parameters { fields, Table, data, 2, texts };
 };
 
-TEST_F(ParameterFields, TellWhatDiffersFromTheDataSet)
+TEST_F(ParameterFields, WriteWhatTheUserHasChangedAlone)
 {
     EXPECT_FALSE(parameters.IsChanged());
+    EXPECT_EQ("", Write());
     Type(5, "Other");
     EXPECT_EQ(CSharedIcons::Changed, GetSign(5));
+    EXPECT_EQ(EDataState::Modified, parameters.GetState());
     Type(5, "No. 7");
     EXPECT_EQ(CSharedIcons::Rejected, GetSign(5));
     EXPECT_FALSE(parameters.IsValid());
+    EXPECT_EQ(EDataState::Error, parameters.GetState());
     Type(5, "Maker");
     EXPECT_EQ(CSharedIcons::InStep, GetSign(5));
+    Type(1, "1.0");
+    EXPECT_EQ(CSharedIcons::InStep, GetSign(1)) << "the same number";
     Choose(6, 1);
-    EXPECT_EQ("13=Maker 10=1.00 12=2 11=2.00 14=1 15=50 ", Write());
-    EXPECT_EQ(CSharedIcons::Changed, GetSign(6)) << "written is what comes back";
+    Type(2, "3");
+    EXPECT_EQ("11=3 14=1 ", Write());
+    EXPECT_EQ("", Write()) << "once";
 
     parameters.ShowStandardValues();
-    EXPECT_TRUE(parameters.IsChanged());
-    EXPECT_EQ("13= 10=0.00 12=2 11=0.00 14=1 15= ", Write());
+    EXPECT_EQ("13= 10=0.00 11=0.00 14=1 16=1 17=20 ", Write()) << "none for the fixed one";
 }
 
-TEST_F(ParameterFields, KeepAndMarkWhatWasRefused)
+TEST_F(ParameterFields, KeepEntriesUntilTheyAreWrittenOrTakenBack)
 {
     Type(5, "Other");
+    data.values[13] = u"New maker";
+    data.values[14] = u"1";
+    parameters.ShowAll();
+    parameters.FillLists();
+    EXPECT_EQ(QStringLiteral("Other"), Get(5).text());
+    EXPECT_EQ(1, fields.Get<CChoiceBox>(6).GetSelected()) << "others follow";
+
     Write(QStringLiteral("Locked"));
-    ShowAll();
+    parameters.ShowAll();
     EXPECT_EQ(QStringLiteral("Other"), Get(5).text());
     EXPECT_EQ(CSharedIcons::Rejected, GetSign(5));
     EXPECT_EQ(QStringLiteral("Locked"), fields.GetStateIcon(5).toolTip());
     EXPECT_TRUE(parameters.IsValid()) << "it can be tried again";
-    parameters.ForgetRefusals();
-    ShowAll();
-    EXPECT_EQ(QStringLiteral("Maker"), Get(5).text());
+
+    EXPECT_EQ("13=Other ", Write());
+    EXPECT_FALSE(parameters.IsConfirmed(13)) << "an older answer";
+    EXPECT_TRUE(parameters.SetRefused(13, QStringLiteral("No answer")));
+    EXPECT_EQ(CSharedIcons::Rejected, GetSign(5));
+    parameters.TakeBack();
+    EXPECT_EQ(QStringLiteral("New maker"), Get(5).text());
+    EXPECT_EQ(CSharedIcons::InStep, GetSign(5));
+    EXPECT_FALSE(parameters.SetRefused(13, QStringLiteral("Late")));
 }
 
 TEST_F(ParameterFields, ConvertNumbersWithTheirUnitWhateverItsCaption)
@@ -177,7 +215,7 @@ TEST_F(ParameterFields, ConvertNumbersWithTheirUnitWhateverItsCaption)
     Type(1, "28");
     Choose(3, 2);
     EXPECT_EQ(QStringLiteral("28"), Get(1).text()) << "typed for the next unit";
-    EXPECT_EQ(QStringLiteral("2"), Get(2).text());
+    EXPECT_EQ(QStringLiteral("2.00"), Get(2).text());
     EXPECT_EQ(CSharedIcons::Rejected, GetSign(1));
     Choose(3, 1);
     EXPECT_EQ(QStringLiteral("29.0075"), Get(2).text()) << "whatever is wrong with another number";
@@ -187,12 +225,72 @@ TEST_F(ParameterFields, ConvertNumbersWithTheirUnitWhateverItsCaption)
 
     data.values[10] = u"12.00";
     data.values[11] = u"10.00";
-    ShowAll();
+    parameters.ShowAll();
+    parameters.TakeBack();
     Choose(3, 1);
     EXPECT_EQ(QStringLiteral("174.045"), Get(1).text()) << "nor may a wrong one of the device become right";
     EXPECT_EQ(QStringLiteral("145.038"), Get(2).text());
     EXPECT_EQ(CSharedIcons::Rejected, GetSign(1));
     EXPECT_EQ(CSharedIcons::Changed, GetSign(2)) << "the highest value stays one";
+}
+
+TEST_F(ParameterFields, KeepTheExactNumberBehindTheShownOne)
+{
+    data.values[10] = u"0.00";
+    data.exactValues[10] = u"0.004";
+    data.values[11] = u"2.35";
+    data.exactValues[11] = u"2.345";
+    parameters.ShowAll();
+    EXPECT_EQ(QStringLiteral("0.004"), Get(1).text()) << "not zero";
+    EXPECT_EQ(QStringLiteral("2.35"), Get(2).text());
+    Choose(3, 1);
+    EXPECT_EQ("10=0.05801508 12=1 11=34.01134065 ", Write());
+    // The device keeps it as it can.
+    data.values[12] = u"1";
+    data.values[10] = u"0.06";
+    data.exactValues[10] = u"0.05801508";
+    data.values[11] = u"34.01";
+    data.exactValues[11] = u"34.011341";
+    parameters.ShowAll();
+    EXPECT_FALSE(parameters.IsChanged());
+    Choose(3, 2);
+    EXPECT_EQ("10=0.004 12=2 11=2.345 ", Write());
+}
+
+TEST_F(ParameterFields, UseSomeOnlyWhileAnotherHasItsValue)
+{
+    EXPECT_EQ(QStringLiteral("4"), Get(9).text()) << "a tenth of what is stored";
+    EXPECT_FALSE(Get(9).isEnabled());
+    Choose(8, 1);
+    EXPECT_TRUE(Get(9).isEnabled());
+    Type(9, "2.5");
+    EXPECT_FALSE(parameters.IsValid()) << "no fractions";
+    Choose(8, 0);
+    EXPECT_TRUE(parameters.IsValid());
+    EXPECT_EQ("", Write());
+    Choose(8, 1);
+    Type(9, "7");
+    EXPECT_EQ("16=1 17=70 ", Write());
+}
+
+TEST_F(ParameterFields, WriteGroupsWithTheirOwnButton)
+{
+    Type(5, "Other");
+    fields.Get<CCheckBox>(10).click();
+    EXPECT_EQ("18=0 ", Write({}, 500));
+    EXPECT_EQ("13=Other ", Write());
+}
+
+TEST_F(ParameterFields, ShowWhatCannotBeChanged)
+{
+    EXPECT_EQ(QStringLiteral("Bar"), fields.Get<CLabel>(11).text());
+    EXPECT_EQ(QStringLiteral("1.00"), Get(12).text());
+    parameters.ShowAsUnknown(12, QStringLiteral("Lost"));
+    EXPECT_EQ(QStringLiteral("–"), fields.Get<CLabel>(11).text());
+    parameters.ShowValue(13, QStringLiteral("5"));
+    Type(13, "6");
+    EXPECT_TRUE(parameters.IsChanged());
+    EXPECT_EQ(QStringLiteral("6"), parameters.GetValue(13)) << "the page writes it";
 }
 
 TEST_F(ParameterFields, NeverShowAnOldValueAsTheOneOfNow)
@@ -223,9 +321,10 @@ TEST_F(ParameterFields, NeverWriteAListWithoutAChoice)
 {
     data.values[12] = u"9";
     data.values[14] = u"255";
-    ShowAll();
-    EXPECT_EQ("13=Maker 10=1.00 11=2.00 15=50 ", Write());
+    parameters.ShowAll();
+    EXPECT_EQ(-1, fields.Get<CChoiceBox>(6).GetSelected());
     EXPECT_FALSE(parameters.IsChanged());
+    EXPECT_EQ("", Write());
 }
 
 }

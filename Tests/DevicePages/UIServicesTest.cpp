@@ -42,8 +42,9 @@ TEST(UIServices, TellWhatIsWrongWithAnEntry)
     const std::string complaint = "Numeric Range shall be between 0.1 and 2";
     for (const char* accepted : { "0.1", "2", "1.5e0" })
         EXPECT_EQ("", real(accepted)) << accepted;
-    for (const char* refused : { "3", "", "1,5", "nan", "1 bar" })
+    for (const char* refused : { "3", "", "nan", "1 bar" })
         EXPECT_EQ(complaint, real(refused)) << refused;
+    EXPECT_EQ("A point is expected in place of the comma", real("1,5"));
     EXPECT_FALSE(CY6FFUIServices::CheckRange(texts, QStringLiteral("50.5"), 0, 100).isEmpty());
     EXPECT_TRUE(CY6FFUIServices::CheckRange(texts, QStringLiteral("50"), 0, 100).isEmpty());
 

@@ -152,11 +152,14 @@ void ReadLine(const QStringList& words, SPageTable& table, std::set<int>& number
 
 }
 
-SPageTable ReadPageTable(std::string_view text)
+SPageTable ReadPageTable(const SPageText& text)
 {
     SPageTable table;
     std::set<int> numbers;
-    for (const QString& line : QString::fromUtf8(text.data(), qsizetype(text.size())).split(u'\n')) {
+    QStringList lines;
+    for (const char* piece : text.pieces)
+        lines += QString::fromUtf8(piece).split(u'\n');
+    for (const QString& line : lines) {
         try {
             const QStringList words = SplitLine(line);
             if (!words.isEmpty())

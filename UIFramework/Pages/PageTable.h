@@ -5,7 +5,6 @@
 #include <QSize>
 #include <QString>
 
-#include <string_view>
 #include <vector>
 
 enum class EFieldKind {
@@ -65,5 +64,15 @@ struct SPageTable {
     std::vector<SPageField> fields;
 };
 
+// The text of a table. It may come in pieces, so that two pages can share one of them.
+struct SPageText {
+    constexpr SPageText(const char* first, const char* second = "", const char* third = "")
+        : pieces { first, second, third }
+    {
+    }
+
+    const char* pieces[3];
+};
+
 // Throws std::invalid_argument with the line that it cannot read.
-SPageTable ReadPageTable(std::string_view text);
+SPageTable ReadPageTable(const SPageText& text);

@@ -1,11 +1,14 @@
 #include "DeviceModel/Parameters/Types/NumericParameter.h"
 
+#include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Text/StringUtilities.h"
 #include "Platform/Text/Format.h"
 
 #include <algorithm>
+#include <array>
+#include <charconv>
 #include <cmath>
 #include <stdexcept>
 
@@ -142,10 +145,26 @@ bool CNumericParameter::ValidateValue(_bstr_t& message) const
 
 _bstr_t CNumericParameter::GetDisplayValue() const
 {
-    const double value = GetScalingFactor() * (GetValueWrapper().GetAsDouble() + GetOffset());
+    const double value = GetEngineeringValue();
     if (IsReal(GetDataType()) && !std::isfinite(value))
         return std::isnan(value) ? u"-/-" : value > 0 ? u">>>" : u"<<<";
     return FormatNumber(value);
+}
+
+_bstr_t CNumericParameter::GetHiddenDigits() const
+{
+    const double value = GetEngineeringValue();
+    if (!IsReal(GetDataType()) || !std::isfinite(value))
+        return {};
+    std::array<char, 32> digits {};
+    // The fewest that name this number, in the precision that it is stored with.
+    const auto end = GetDataType() == EFloat
+        ? std::to_chars(digits.begin(), digits.end(), static_cast<float>(value)).ptr
+        : std::to_chars(digits.begin(), digits.end(), value).ptr;
+    const _bstr_t exact(std::string(digits.begin(), end).c_str());
+    double shown = 0;
+    IgnoreFailureOf([&] { shown = CConversions::ToDouble(FormatNumber(value)); });
+    return shown == CConversions::ToDouble(exact) ? _bstr_t() : exact;
 }
 
 _bstr_t CNumericParameter::FormatNumber(double value) const

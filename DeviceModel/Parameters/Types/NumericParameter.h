@@ -62,6 +62,8 @@ public:
     bool ValidateValue(_bstr_t& message) const;
 
     _bstr_t GetDisplayValue() const override;
+    // With all its digits; empty when the display value says the same.
+    _bstr_t GetHiddenDigits() const;
     bool SetFromEngineeringValue(const _bstr_t& text, _bstr_t& errorText) override;
     void ApplyDefault() override;
 
@@ -72,6 +74,7 @@ private:
     }
     CNumericRange& ChangeRange(std::size_t position);
     bool StoreEngineeringValue(double value, _bstr_t& errorText);
+    double GetEngineeringValue() const { return GetScalingFactor() * (GetValueWrapper().GetAsDouble() + GetOffset()); }
     _bstr_t FormatNumber(double value) const;
 
     CSharedUntilChanged<CNumericOptions> m_options;

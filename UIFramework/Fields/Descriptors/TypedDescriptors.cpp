@@ -54,6 +54,9 @@ void CNumericParameterDescriptor::ReadDetails(const IXMLDOMNodePtr& controlData)
 {
     m_minimum = CGlobalUtilities::GetNodeQString(controlData, u"./@min");
     m_maximum = CGlobalUtilities::GetNodeQString(controlData, u"./@max");
+    m_exactValue = CGlobalUtilities::GetNodeQString(controlData, u"./@exactValue");
+    if (m_exactValue.isEmpty())
+        m_exactValue = GetValue();
 }
 
 void CStringParameterDescriptor::ReadDetails(const IXMLDOMNodePtr& controlData)

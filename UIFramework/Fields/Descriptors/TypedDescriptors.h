@@ -13,12 +13,15 @@ public:
 
     const QString& GetMin() const { return m_minimum; }
     const QString& GetMax() const { return m_maximum; }
+    // The value with the digits that the shown one leaves out.
+    const QString& GetExactValue() const { return m_exactValue; }
 
 private:
     void ReadDetails(const IXMLDOMNodePtr& controlData) override;
 
     QString m_minimum;
     QString m_maximum;
+    QString m_exactValue;
 };
 
 class CStringParameterDescriptor final : public CParameterDescriptor {

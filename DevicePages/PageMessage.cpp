@@ -1,0 +1,37 @@
+#include "DevicePages/PageMessage.h"
+
+#include "UIFramework/Display/SharedIcon.h"
+#include "UIFramework/Pages/PageFields.h"
+#include "UIFramework/Widgets/Label.h"
+#include "UIFramework/Widgets/Look.h"
+
+CPageMessage::CPageMessage(QWidget& page, const ITextResource& texts)
+    : m_texts(texts)
+    , m_sign(new CSharedIcon(&page))
+    , m_label(new CLabel(&page))
+{
+    constexpr int Height = 20;
+    const int top = page.minimumHeight();
+    m_sign->setGeometry(ToPixelsX(10), top + 2, 16, 16);
+    m_label->setGeometry(ToPixelsX(24), top, page.minimumWidth() - ToPixelsX(30), Height);
+    page.setMinimumHeight(top + Height);
+}
+
+void CPageMessage::Show(EKind kind, const QString& caption, const QStringList& values)
+{
+    m_caption = caption;
+    m_values = values;
+    m_sign->SetIcon(kind == EKind::Failure ? CSharedIcons::Rejected
+            : kind == EKind::Success       ? CSharedIcons::Good
+                                           : CSharedIcons::InStep);
+    SetLookProperty(*m_label, "kind", kind == EKind::Failure ? QStringLiteral("strong") : QString());
+    ApplyTexts();
+}
+
+void CPageMessage::ApplyTexts()
+{
+    QString text = m_caption.isEmpty() ? QString() : TranslateCaption(m_texts, m_caption);
+    for (const QString& value : m_values)
+        text = text.arg(value);
+    m_label->setText(text);
+}
