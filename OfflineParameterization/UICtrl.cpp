@@ -1,0 +1,15 @@
+#include "OfflineParameterization/UICtrl.h"
+
+#include "OfflineParameterization/EditModel.h"
+
+CUICtrl::CUICtrl()
+    : CFdtActiveXImpl(u"Y6OfflineParameterization.UICtrl", std::make_unique<CEditModel>())
+{
+}
+
+HRESULT CUICtrl::Create(IUnknown* outer, REFIID iid, void** object)
+{
+    if (outer != nullptr)
+        return CLASS_E_NOAGGREGATION;
+    return ComPtr<CUICtrl>(new CUICtrl)->QueryInterface(iid, object);
+}
