@@ -16,6 +16,7 @@ inline constexpr SWindowFace::SEntry Tree[] = {
     { 2, "Information", 3004 },
     { 3, "Actuator", 3006 },
     { 3, "Valve", 3007 },
+    { 3, "PB Information", 1508 },
 };
 
 inline constexpr SWindowFace::SButton Buttons[] = { { Ok, "BUTTON_LABEL_OK", true },

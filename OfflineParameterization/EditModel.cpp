@@ -174,8 +174,7 @@ void CEditModel::EnableButtons() const
     if (m_parts->methods.IsMethodRunning())
         return;
     const bool isIdle = m_transfers == 0;
-    const bool isValid
-        = GetController().GetNavigationArea()->GetMaxState() != std::uint32_t(EDataState::Error);
+    const bool isValid = GetController().GetNavigationArea()->GetMaxState() != std::uint32_t(EDataState::Error);
     const bool canStore = MayStore() && m_canStore && isValid;
     IActionArea& actions = *GetController().GetActionArea();
     actions.EnableButton(ControlFace::Ok, canStore);

@@ -1,81 +1,20 @@
 #include "OnlineParameterization/Configuration/ActuatorConfigurationView.h"
 
-#include "DevicePages/ActuatorSizes.h"
+#include "DevicePages/ActuatorRows.h"
 
 namespace {
 
-constexpr char ActuatorTable[] = R"(
+constexpr char ActuatorFrame[] = R"(
 page 449 239
 group    -   6  48 440 186  "Actuator"
-label    -  16  72  58   9  "Manufacturer:" soft
-entry  202  88  70 104  13  state TT_ACOV_CMB_MFG
-label    -  16 99  58   9  "Size:" soft
-choice 467  88  97 104  13  state TT_ACOV_CMB_SIZE
-label    -  16 126  58   9  "Material:" soft
-choice 466  88 124 104  13  state TT_ACOV_CMB_MATERIAL
-label    -  16 153  58   9  "Spring Type:" soft
-choice 463  88 151 104  13  state TT_ACOV_CMB_SPRINGTYPE
-label    -  16 180  58   9  "Air To:" soft
-choice 464  88 178 104  13  state TT_ACOV_CMB_AIRTO
-label    -  16 207  58   9  "Function:" soft
-choice 469  88 205 104  13  state disabled TT_ACOV_CMB_FUNCTION
-label    - 214  72  86   9  "Model Number:" soft
-entry  214 314  70 116  13  state TT_ACOV_ED_MODEL_NO
-label    - 214 99  86   9  "Active Area:" soft
-entry  483 314  97  58  13  right state TT_ACOV_ED_AREA
-choice 471 376  97  54  13  TT_ACOV_CMB_AREA_UNIT
-label    - 214 126  86   9  "Dead Volume:" soft
-entry  482 314 124  58  13  right state TT_ACOV_ED_DEADVOL
-choice 470 376 124  54  13  TT_ACOV_CMB_DEADVOLUME_UNIT
-label    - 214 153  86   9  "Spring Range Lower:" soft
-entry  484 314 151  58  13  right state TT_ACOV_ED_SPR_RAN_LOW
-choice 472 376 151  54  13  TT_ACOV_CMB_SPR_RAN_LOW_UNIT
-label    - 214 180  86   9  "Spring Range Upper:" soft
-entry  485 314 178  58  13  right state TT_ACOV_ED_SPR_RAN_UP
-choice 473 376 178  54  13  disabled TT_ACOV_CMB_SPR_RAN_UP_UNIT
-label    - 214 207  86   9  "Stroke Length:" soft
-entry  481 314 205  58  13  right state disabled TT_ACOV_ED_STROKE_LENGTH
-choice 474 376 205  54  13  disabled TT_ACOV_CMB_STROKE_LENGTH_UNIT
 )";
-
-using enum SParameterField::EKind;
-using enum SParameterField::ECheck;
-
-constexpr SParameterField ActuatorFields[] = {
-    { .field = 202, .parameter = 66, .check = Name },
-    { .field = 467, .parameter = 228, .kind = Position, .makeItems = GetActuatorSizes },
-    { .field = 466, .parameter = 218, .kind = Choice },
-    { .field = 463, .parameter = 219, .kind = Choice },
-    { .field = 464, .parameter = 220, .kind = Choice },
-    { .field = 469, .parameter = 103, .kind = Choice, .standard = "1", .isFixed = true },
-    { .field = 214, .parameter = 67, .check = Name },
-    { .field = 483, .parameter = 223, .kind = Number, .standard = "0.00", .check = Range, .unitField = 471 },
-    { .field = 471, .parameter = 224, .kind = Choice, .units = UnitsByValue::Area },
-    { .field = 482,
-        .parameter = 221,
-        .kind = Number,
-        .standard = "0.00",
-        .check = Range,
-        .unitField = 470,
-        .limitUnit = u"cu cm" },
-    { .field = 470, .parameter = 222, .kind = Choice, .units = UnitsByValue::Volume },
-    { .field = 484, .parameter = 225, .kind = Number, .standard = "0.00", .check = Range, .unitField = 472 },
-    { .field = 485,
-        .parameter = 226,
-        .kind = Number,
-        .standard = "0.00",
-        .check = Range,
-        .unitField = 472,
-        .isAlwaysConverted = true },
-    { .field = 472, .parameter = 227, .kind = Choice, .standard = "2", .units = UnitsByValue::Pressure, .mirror = 473 },
-    { .field = 481, .parameter = 216, .kind = Number, .standard = "50", .isFixed = true },
-    { .field = 474, .parameter = 217, .kind = Choice, .standard = "1", .isFixed = true },
-};
 constexpr std::uint32_t ActuatorWriteOrder[]
     = { 66, 223, 228, 218, 103, 219, 220, 67, 224, 221, 222, 225, 227, 226, 216, 217 };
-constexpr SParameterPair SpringRange[] = { { 225, 226, true } };
+constexpr std::uint32_t ActuatorFixed[] = { 103, 216, 217 }; // the calibration knows them
 
-constexpr SParameterPage Actuator { ActuatorTable, { ActuatorFields, ActuatorWriteOrder, SpringRange } };
+constexpr SParameterPage Actuator { { ActuatorFrame, ActuatorRows::Table },
+    { std::span(ActuatorRows::Fields).first(ActuatorRows::SixLines), ActuatorWriteOrder, ActuatorRows::SpringRange,
+        ActuatorFixed } };
 
 }
 

@@ -58,7 +58,7 @@ template <class Value, std::size_t Count> const Value* Find(const SWord<Value> (
     return found != std::end(table) ? &found->value : nullptr;
 }
 
-// Words by blanks; a text in quotes is one word and keeps its first quote.
+// Words by blanks; a text in quotes is one word and keeps its first quote. A backslash keeps a quote within the text.
 QStringList SplitLine(const QString& line)
 {
     QStringList words;
@@ -67,7 +67,9 @@ QStringList SplitLine(const QString& line)
     for (const QChar character : line) {
         if (!isQuoted && character == u'#')
             break;
-        if (character == u'"') {
+        if (character == u'"' && word.endsWith(u'\\')) {
+            word.back() = character;
+        } else if (character == u'"') {
             isQuoted = !isQuoted;
             if (isQuoted)
                 word += character;

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "DevicePages/ParameterFields.h"
+
+// What the pages for the units show in both user interfaces.
+namespace UnitsRows {
+
+inline constexpr char Table[] = R"(
+label    -  16  64  60   9  "Position:" soft
+choice 492  88  62 104  13  state TT_UCOV_CMB_POSITION
+label    -  16  83  60   9  "Stroke Length:" soft
+choice 502  88  81 104  13  state TT_UCOV_CMB_STROKE_LENGTH
+label    -  16 102  60   9  "Dead Volume:" soft
+choice 501  88 100 104  13  state TT_UCOV_CMB_DEAD_VOL
+label    -  16 121  60   9  "Spring Range:" soft
+choice 505  88 119 104  13  state TT_UCOV_CMB_SPRING_RANGE
+label    - 214  64  86   9  "Pressure:" soft
+choice 496 314  62 116  13  state TT_UCOV_CMB_PRESSURE
+label    - 214  83  86   9  "Active Area:" soft
+choice 503 314  81 116  13  state TT_UCOV_CMB_ACTIVE_AREA
+label    - 214 102  86   9  "Temperature:" soft
+choice 493 314 100 116  13  state TT_UCOV_CMB_TEMPERATURE
+label    - 214 121  86   9  "Stem Diameter:" soft
+choice 506 314 119 116  13  state TT_UCOV_CMB_STEM_DIA
+)";
+
+using enum SParameterField::EKind;
+
+inline constexpr SParameterField Fields[] = {
+    { .field = 492, .parameter = 257, .kind = Choice },
+    { .field = 502, .parameter = 217, .kind = Choice },
+    { .field = 501, .parameter = 222, .kind = Choice },
+    { .field = 505, .parameter = 227, .kind = Choice },
+    { .field = 496, .parameter = 255, .kind = Choice },
+    { .field = 503, .parameter = 224, .kind = Choice },
+    { .field = 493, .parameter = 251, .kind = Choice },
+    { .field = 506, .parameter = 242, .kind = Choice },
+};
+
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "OfflineParameterization/Pages/StoredParameters.h"
+
+// Who the device is, for reading alone.
+class CStoredBusInformation final : public CStoredParameters {
+public:
+    CStoredBusInformation(std::int32_t viewId, const SPageContext& context);
+
+    void Activate() override;
+
+private:
+    void ShowItem(int field, const _bstr_t& name); // of the DTM
+};

@@ -1,0 +1,85 @@
+#include "OfflineParameterization/ViewFactory.h"
+
+#include "DevicePages/ActuatorRows.h"
+#include "DevicePages/PositionerRows.h"
+#include "DevicePages/TextPage.h"
+#include "DevicePages/UnitsRows.h"
+#include "DevicePages/ValveRows.h"
+#include "OfflineParameterization/Pages/StoredBusInformation.h"
+#include "OfflineParameterization/Pages/StoredMenu.h"
+
+namespace {
+
+constexpr char ConfigurationMenu[] = R"(
+page 447 89
+group     -    6  48 440  38  "Configuration Options"
+button 3001   86  64 120  15  "Custom" TT_COM_BN_CUSTOM
+button 3004  266  64 120  15  "Information" TT_COM_BN_INFORMATION
+)";
+constexpr char CustomMenu[] = R"(
+page 447 96
+group     -    6  48 440  40  "Custom Configuration Options"
+button 3002   86  64 120  15  "Positioner" TT_COM_BN_POSITIONER
+button 3003  266  64 120  15  "Units" TT_COM_BN_UNITS
+)";
+constexpr char InformationMenu[] = R"(
+page 447 96
+group     -    6  48 440  40  "Information Configuration Options"
+button 3006   26  64 120  15  "Actuator" TT_COM_BN_ACTUATOR
+button 3007  166  64 120  15  "Valve" TT_COM_BN_VALVE
+button 1508  306  64 120  15  "PB Information" TT_COM_BN_FF_INFORMATION
+)";
+
+// The orders are those in which the values depend on each other.
+constexpr std::uint32_t PositionerOrder[] = { 96, 95, 74, 73, 78, 80, 97 };
+constexpr std::uint32_t CharacteristicIsFixed[] = { 59 }; // it takes a device that is out of service
+constexpr SStoredPage Positioner { PositionerRows::Table,
+    { PositionerRows::Fields, PositionerOrder, PositionerRows::Pairs, CharacteristicIsFixed } };
+
+constexpr char UnitsFrame[] = R"(
+page 447 146
+group    -   6  48 440  90  "Units"
+)";
+constexpr std::uint32_t UnitsOrder[] = { 257, 217, 222, 227, 224, 242, 255, 251 };
+constexpr SStoredPage Units { { UnitsFrame, UnitsRows::Table }, { UnitsRows::Fields, UnitsOrder } };
+
+constexpr char ActuatorFrame[] = R"(
+page 449 267
+group    -   6  48 440 213  "Actuator"
+)";
+constexpr std::uint32_t ActuatorOrder[]
+    = { 66, 228, 218, 219, 220, 103, 79, 224, 222, 227, 217, 476, 67, 223, 221, 225, 226, 216 };
+constexpr SStoredPage Actuator { { ActuatorFrame, ActuatorRows::Table, ActuatorRows::SeventhLine },
+    { ActuatorRows::Fields, ActuatorOrder, ActuatorRows::SpringRange } };
+
+constexpr std::uint32_t ValveOrder[]
+    = { 83, 231, 230, 232, 233, 234, 235, 236, 237, 238, 239, 242, 240, 243, 57, 245, 241 };
+constexpr SStoredPage Valve { ValveRows::Table, { ValveRows::Fields, ValveOrder } };
+
+}
+
+std::unique_ptr<CApplicationViewBase> MakePage(std::int32_t viewId, const SPageContext& context)
+{
+    switch (viewId) {
+    case 0:
+        return std::make_unique<CTextPage>(viewId, context.controller, QStringLiteral("OFFLINEUI_CHOOSE_PAGE"));
+    case 3000:
+        return std::make_unique<CStoredMenu>(viewId, context, ConfigurationMenu);
+    case 3001:
+        return std::make_unique<CStoredMenu>(viewId, context, CustomMenu);
+    case 3002:
+        return std::make_unique<CStoredParameters>(viewId, context, Positioner);
+    case 3003:
+        return std::make_unique<CStoredParameters>(viewId, context, Units);
+    case 3004:
+        return std::make_unique<CStoredMenu>(viewId, context, InformationMenu);
+    case 3006:
+        return std::make_unique<CStoredParameters>(viewId, context, Actuator);
+    case 3007:
+        return std::make_unique<CStoredParameters>(viewId, context, Valve);
+    case 1508:
+        return std::make_unique<CStoredBusInformation>(viewId, context);
+    default:
+        return nullptr;
+    }
+}
