@@ -22,7 +22,7 @@ label    - 274 123  26   9  "High:" soft
 entry  539 314 121  58  13  right state TT_PCOV_ED_CUTOFF_HIGH
 label    - 376 123  20   9  "%" soft
 group    -   6 146 440  52  "Limited"
-label    -  16 160 250  30  "The maximum and minimum travel, in percent, of the valve closure member. Travel is restricted to set the range  between these two limits." wrapped soft
+label    -  16 160 250  30  "The maximum and minimum travel, in percent, of the valve closure member. Travel is restricted to set the range between these two limits." wrapped soft
 label    - 274 162  26   9  "Low:" soft
 entry  540 314 160  58  13  right state TT_PCOV_ED_LIMITED_LOW
 label    - 376 162  20   9  "%" soft

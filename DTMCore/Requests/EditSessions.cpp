@@ -52,6 +52,15 @@ bool CEditSessions::Manage(std::int32_t dataSource, EEditRequest request, const 
         m_identity.Forget();
         return false;
     }
+    // Neither needs the device, and whoever asked may close the project next.
+    if (dataSource == std::int32_t { OfflineStoreId } && request == EEditRequest::AcceptEdits) {
+        AcceptEdits(dataSource);
+        return true;
+    }
+    if (dataSource == std::int32_t { OfflineStoreId } && request == EEditRequest::DiscardEdits) {
+        DiscardEdits(dataSource);
+        return true;
+    }
     if (m_requests.GetCount() >= m_limit) {
         // The user interfaces don't ask whether it was taken: a write that is dropped tells the user itself.
         if (request == EEditRequest::Write && IsOnlineDataSource(dataSource))

@@ -291,7 +291,7 @@ bool CProjectDevice::OpenControl(const _bstr_t& functionCall, const _bstr_t& fun
     CLSID classId;
     ComPtr<IDtmActiveXControl> control;
     if (!FindControl(functionCall, classId) || FAILED(CreateComponent(classId, control))) {
-        m_desk.ShowNotice(*this, label + QStringLiteral(": this user interface isn't installed yet."));
+        m_desk.ShowNotice(*this, label + QStringLiteral(": this user interface isn't installed."));
         return false;
     }
     QWidget* page = nullptr;

@@ -153,7 +153,7 @@ TEST_F(FrameWindow, ShowsTheDeviceWithItsFunctions)
     ASSERT_EQ(1, GetTabs().count());
     EXPECT_FALSE(Find("Device", "Online parameterization")->isEnabled()); // it is open
     Choose("Device", "Offline parameterization");
-    EXPECT_EQ("Offline parameterization: this user interface isn't installed yet.", AnswerDialog());
+    EXPECT_EQ("Offline parameterization: this user interface isn't installed.", AnswerDialog());
 
     Choose("Device", "Identify");
     EXPECT_NE("no dialog", AnswerDialog());

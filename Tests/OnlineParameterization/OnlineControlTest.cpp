@@ -1,3 +1,4 @@
+#include "OnlineParameterization/UICtrl.h"
 #include "Tests/OnlineParameterization/OpenedControl.h"
 
 namespace {

@@ -1,15 +1,16 @@
 #pragma once
 
 #include "Frame/Positioner/SimulatedPositioner.h"
-#include "OnlineParameterization/UICtrl.h"
 #include "Tests/DTMCore/DtmInFrame.h"
 #include "Tests/UIFramework/FindAll.h"
+#include "Tests/UIFramework/PageFlaws.h"
 #include "Tests/UIFramework/Picture.h"
 #include "UIFramework/Areas/ActionArea.h"
 #include "UIFramework/Areas/NavigationArea.h"
 #include "UIFramework/Areas/ToolbarArea.h"
 #include "UIFramework/Pages/ApplicationViewBase.h"
 #include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/EntryBox.h"
 #include "UIFramework/Widgets/Label.h"
 
 #include <QApplication>
@@ -36,7 +37,8 @@ inline bool WaitFor(const std::function<bool()>& condition)
     return condition();
 }
 
-// The user interface as a frame has it open, for a DTM that has its user.
+// The user interface as a frame has it open, for a DTM that has its user. Which one it is says the UICtrl.h that is
+// included first.
 class COpenedControl {
 public:
     COpenedControl(const CHostedDtm& dtm, const _bstr_t& invokeId)
@@ -132,6 +134,61 @@ struct DtmWithControl : DtmInFrame {
     void SetBusTime(std::chrono::milliseconds time) const
     {
         positioner.Run([&](CPositionerChannel& channel) { channel.busTime = time; });
+    }
+
+    static bool Waits(const std::function<bool()>& condition)
+    {
+        // Serves the DTM at once.
+        const auto isMet = [&] {
+            QApplication::processEvents();
+            return condition();
+        };
+        return ServeUntil(isMet, 20000);
+    }
+    // Of one kind, in the order of the page.
+    template <class Widget> static std::vector<Widget*> FindFields(const QWidget& page)
+    {
+        std::vector<Widget*> fields;
+        for (QObject* child : page.children()) {
+            if (auto* field = dynamic_cast<Widget*>(child))
+                fields.push_back(field);
+        }
+        return fields;
+    }
+    static bool IsUsable(const QWidget& page)
+    {
+        const auto entries = FindFields<CEntryBox>(page);
+        return entries.empty() || entries.front()->isEnabled();
+    }
+    static bool HasLabel(const QWidget& page, const char* text)
+    {
+        return std::ranges::any_of(
+            FindFields<CLabel>(page), [&](const CLabel* label) { return label->text() == QString::fromLatin1(text); });
+    }
+    // The one that follows its label.
+    template <class Widget> static Widget& FindField(const QWidget& page, const char* label)
+    {
+        bool isNext = false;
+        for (auto* field : FindFields<QWidget>(page)) {
+            if (auto* found = dynamic_cast<Widget*>(field); found != nullptr && isNext)
+                return *found;
+            const auto* text = dynamic_cast<const CLabel*>(field);
+            isNext = isNext || (text != nullptr && text->text() == QString::fromLatin1(label));
+        }
+        throw std::invalid_argument(label);
+    }
+    bool CanClick(const char* caption) const
+    {
+        const auto buttons = FindFields<CButton>(*control->GetWindow().actionArea);
+        return std::ranges::any_of(buttons, [&](const CButton* button) {
+            return button->isEnabled() && button->text() == QString::fromLatin1(caption);
+        });
+    }
+    void Type(CEntryBox& entry, const char* text)
+    {
+        entry.setFocus();
+        entry.selectAll();
+        QTest::keyClicks(&entry, QString::fromLatin1(text));
     }
 
     CSimulatedPositioner positioner;

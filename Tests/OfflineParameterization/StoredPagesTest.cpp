@@ -1,0 +1,222 @@
+#include "OfflineParameterization/UICtrl.h"
+#include "Tests/OnlineParameterization/OpenedControl.h"
+#include "UIFramework/Widgets/ChoiceBox.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+enum EParameter : std::uint32_t {
+    ActuatorSerialNumber = 67,
+    CutOffLow = 73,
+    StrokeLengthUnit = 217,
+    SpringUpper = 226
+};
+
+class StoredPagesThreads : public DtmWithControl {
+protected:
+    void SetUp() override
+    {
+        DtmWithControl::SetUp();
+        DtmWithControl::Open();
+        QApplication::processEvents();
+    }
+
+    QWidget& Open(std::int32_t viewId) const
+    {
+        CUIController& controller = control->GetController();
+        EXPECT_TRUE(controller.GetNavigationArea()->SelectView(viewId)) << viewId;
+        EXPECT_EQ(viewId, controller.GetActiveViewId());
+        return controller.GetView(controller.GetActiveViewId())->GetPage();
+    }
+    void Press(const char* caption) const { EXPECT_TRUE(control->Click(QString::fromLatin1(caption))) << caption; }
+    static void Choose(CChoiceBox& choice, int index)
+    {
+        QTest::keyClick(&choice, Qt::Key_Home);
+        for (int step = 0; step < index; ++step)
+            QTest::keyClick(&choice, Qt::Key_Down);
+    }
+
+    static std::string Enter(const CHostedDtm& owner, LONG parameter, const _bstr_t& value)
+    {
+        _variant_t reason;
+        owner.As<IParameterAccess>()->SetEngineeringValue(DataSource::Offline, parameter, value.GetBSTR(), &reason);
+        return reason.ToText().ToUtf8();
+    }
+    static bool Manage(const CHostedDtm& owner, LONG dataSource, EEditRequest request, const _bstr_t& data = {})
+    {
+        return IsAccepted([&](VARIANT_BOOL* answer) {
+            return owner.As<IParameterAccess>()->ManageEditSession(dataSource, LONG(request), data.GetBSTR(), answer);
+        });
+    }
+    static std::string GetStored(const CHostedDtm& owner, LONG parameter)
+    {
+        LONG type = 0;
+        const IXMLDOMDocument2Ptr data = CreateDomDocument();
+        data->loadXML(ReadText([&](BSTR* text) {
+            return owner.As<IParameterAccess>()->GetControlData(DataSource::Offline, parameter, &type, text);
+        }));
+        const IXMLDOMNodePtr exact = data->selectSingleNode(u"//@exactValue");
+        return (exact ? exact : data->selectSingleNode(u"//@value"))->text().ToUtf8();
+    }
+    static std::vector<std::string> GetAllStored(const CHostedDtm& owner)
+    {
+        std::vector<std::string> values;
+        for (const LONG parameter : { 57, 59, 66, 67, 73, 74, 78, 79, 80, 83, 95, 96, 97, 103, 216, 217, 218, 219, 220,
+                 221, 222, 223, 224, 225, 226, 227, 228, 230, 231, 232, 233, 234, 235, 236, 237, 238, 239, 240, 241,
+                 242, 243, 245, 251, 255, 257, 476 })
+            values.push_back(std::to_string(parameter) + "=" + GetStored(owner, parameter));
+        return values;
+    }
+    static std::vector<std::string> FindChanges(
+        const std::vector<std::string>& before, const std::vector<std::string>& after)
+    {
+        std::vector<std::string> changes;
+        std::ranges::set_difference(after, before, std::back_inserter(changes), std::ranges::less {});
+        return changes;
+    }
+    std::vector<std::string> GetSorted() const
+    {
+        auto values = GetAllStored(dtm);
+        std::ranges::sort(values);
+        return values;
+    }
+};
+
+TEST_F(StoredPagesThreads, HaveNoFlawsInAnyLanguage)
+{
+    for (const auto& [language, name] : { std::pair { 1033, "en" }, { 1031, "de" } }) {
+        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
+        const char* back = language == 1033 ? "Cancel" : "Abbrechen";
+        EXPECT_TRUE(Waits([&] { return CanClick(back); }));
+        for (const std::int32_t viewId : { 3000, 3001, 3002, 3003, 3004, 3006, 3007, 1508 }) {
+            QWidget& page = Open(viewId);
+            const QStringList flaws = FindPageFlaws(page);
+            EXPECT_TRUE(flaws.isEmpty()) << viewId << " " << name << "\n" << flaws.join(u'\n').toStdString();
+            for (const auto* field : page.findChildren<QWidget*>())
+                EXPECT_FALSE(field->toolTip().contains(QStringLiteral("##"))) << field->toolTip().toStdString();
+            ::SavePicture(page, QStringLiteral("stored%1-%2").arg(viewId).arg(QString::fromLatin1(name)));
+        }
+        Open(3006);
+        ::SavePicture(control->GetWindow(), QStringLiteral("offline-%1").arg(QString::fromLatin1(name)));
+    }
+}
+
+TEST_F(StoredPagesThreads, StoreWhatTheUserHasChangedAndNothingElse)
+{
+    EXPECT_EQ("", Enter(dtm, CutOffLow, u"0.126"));
+    EXPECT_TRUE(Manage(dtm, DataSource::Offline, EEditRequest::AcceptEdits));
+    const auto before = GetSorted();
+    // Also what the user looks at, and what he takes back.
+    for (const std::int32_t viewId : { 3002, 3003, 3006, 3007 })
+        Open(viewId);
+    Press("Apply");
+    EXPECT_THAT(FindChanges(before, GetSorted()), testing::IsEmpty());
+
+    const QWidget& actuator = Open(3006);
+    Type(FindField<CEntryBox>(actuator, "Model Number:"), "A-2040");
+    // It stays while he looks at everything else, in another language.
+    for (int round = 0; round < 8; ++round) {
+        for (const std::int32_t viewId : { 3000, 3002, 3007 })
+            Open(viewId);
+    }
+    ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(1031, answer); }));
+    EXPECT_TRUE(Waits([&] { return CanClick("Abbrechen"); }));
+    ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(1033, answer); }));
+    EXPECT_TRUE(Waits([&] { return CanClick("Cancel"); }));
+
+    // The unit is on two pages.
+    auto& strokeUnit = FindField<CChoiceBox>(Open(3003), "Stroke Length:");
+    const int otherUnit = strokeUnit.GetSelected() == 0 ? 1 : 0;
+    Choose(strokeUnit, otherUnit);
+    Press("Apply");
+    EXPECT_FALSE(CanClick("Apply"));
+    EXPECT_THAT(
+        FindChanges(before, GetSorted()), testing::ElementsAre("217=" + std::to_string(otherUnit), "67=A-2040"));
+    Open(3006);
+    const auto units = FindFields<CChoiceBox>(actuator);
+    EXPECT_TRUE(std::ranges::any_of(units, [&](const CChoiceBox* unit) {
+        return unit->toolTip()
+            == control->GetController().GetTextResource().GetText(QStringLiteral("TT_ACOV_CMB_STROKE_LENGTH_UNIT"))
+            && unit->GetSelected() == otherUnit;
+    }));
+}
+
+TEST_F(StoredPagesThreads, StoreNothingThatIsWrong)
+{
+    const QWidget& travel = Open(3002);
+    Choose(FindField<CChoiceBox>(travel, "Low:"), 1);
+    Choose(FindField<CChoiceBox>(travel, "High:"), 1);
+    const auto entries = FindFields<CEntryBox>(travel);
+    Type(*entries[0], "50");
+    Type(*entries[1], "40");
+    EXPECT_FALSE(CanClick("OK"));
+    CChoiceBox& language = *FindFields<CChoiceBox>(travel).back();
+    Choose(language, language.GetSelected() == 0 ? 1 : 0);
+    EXPECT_FALSE(CanClick("OK"));
+    EXPECT_FALSE(CanClick("Apply"));
+    ::SavePicture(control->GetWindow(), QStringLiteral("offline-wrong"));
+    Type(*entries[1], "60");
+    EXPECT_TRUE(CanClick("Apply"));
+}
+
+// The bus is slow, the DTM takes no more requests, and the project is closed right after OK.
+TEST_F(StoredPagesThreads, AreStoredWhenTheProjectClosesAtOnce)
+{
+    SetBusTime(std::chrono::milliseconds(50));
+    Connect();
+    for (LONG parameter = 1; parameter < 160; ++parameter)
+        Manage(dtm, DataSource::Online, EEditRequest::Read, _bstr_t::FromUtf8(std::to_string(parameter)));
+    ComPtr<IStream> project;
+    frame->onCall = [&](const std::string& call) {
+        if (call.starts_with("SaveRequest"))
+            project = dtm.Save();
+    };
+    Type(FindField<CEntryBox>(Open(3006), "Model Number:"), "B-7");
+    Press("OK");
+    EXPECT_EQ("B-7", GetStored(dtm, ActuatorSerialNumber));
+    EXPECT_TRUE(Waits([&] { return control->Close(); }));
+    control.reset();
+    SetBusTime(std::chrono::milliseconds(0));
+    EXPECT_TRUE(dtm.ReleaseCommunication());
+    EXPECT_TRUE(dtm.Release());
+    ASSERT_TRUE(project);
+    project->Seek(0, EStreamSeek::Set, nullptr);
+    ASSERT_TRUE(dtm.Open(CRegisteredDtm::ProgId, project));
+    EXPECT_EQ("B-7", GetStored(dtm, ActuatorSerialNumber));
+}
+
+TEST_F(StoredPagesThreads, WaitForTheEndOfATransfer)
+{
+    SetBusTime(std::chrono::milliseconds(2));
+    Connect();
+    auto& model = FindField<CEntryBox>(Open(3006), "Model Number:");
+    const _bstr_t id = u"7";
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return dtm.As<IDtmOnlineParameter>()->UploadRequest(id.GetBSTR(), nullptr, answer);
+    }));
+    ASSERT_TRUE(Waits([&] { return !CanClick("OK"); }));
+    Type(model, "C-9");
+    EXPECT_FALSE(CanClick("Apply"));
+    EXPECT_TRUE(Waits([&] { return CanClick("Apply"); }));
+    EXPECT_EQ("C-9", model.text().toStdString());
+    Press("Apply");
+    EXPECT_EQ("C-9", GetStored(dtm, ActuatorSerialNumber));
+}
+
+TEST_F(StoredPagesThreads, ChangeNothingForAnObserver)
+{
+    EXPECT_TRUE(control->Close());
+    control.reset();
+    const ComPtr<IStream> project = dtm.Save();
+    EXPECT_TRUE(dtm.Release());
+    project->Seek(0, EStreamSeek::Set, nullptr);
+    ASSERT_TRUE(dtm.Open(CRegisteredDtm::ProgId, project, u"observer"));
+    DtmWithControl::Open();
+    EXPECT_FALSE(FindField<CEntryBox>(Open(3006), "Model Number:").isEnabled());
+    EXPECT_FALSE(CanClick("OK"));
+    EXPECT_FALSE(CanClick("Apply"));
+    EXPECT_TRUE(CanClick("Cancel"));
+}
+
+}
