@@ -1,4 +1,5 @@
 #include "OfflineParameterization/UICtrl.h"
+#include "Tests/OfflineParameterization/RefusingDtm.h"
 #include "Tests/OnlineParameterization/OpenedControl.h"
 #include "UIFramework/Widgets/ChoiceBox.h"
 
@@ -158,6 +159,34 @@ TEST_F(StoredPagesThreads, StoreNothingThatIsWrong)
     ::SavePicture(control->GetWindow(), QStringLiteral("offline-wrong"));
     Type(*entries[1], "60");
     EXPECT_TRUE(CanClick("Apply"));
+}
+
+TEST_F(StoredPagesThreads, StayWithWhatTheDtmRefuses)
+{
+    EXPECT_TRUE(control->Close());
+    control.emplace(ComPtr<IDispatch>(MakeObject<CRefusingDtm>(dtm, ActuatorSerialNumber)), u"UI");
+    QApplication::processEvents();
+    const QWidget& actuator = Open(3006);
+    auto& model = FindField<CEntryBox>(actuator, "Model Number:");
+    Type(FindField<CEntryBox>(actuator, "Manufacturer:"), "Somebody");
+    Type(model, "D-1");
+    Open(3000);
+    frame->calls.clear();
+    Press("OK");
+    QApplication::processEvents();
+    EXPECT_EQ(3006, control->GetController().GetActiveViewId());
+    EXPECT_TRUE(control->Shows(QStringLiteral("Not stored: 1 of 2 values")));
+    ::SavePicture(control->GetWindow(), QStringLiteral("offline-refused"));
+    EXPECT_TRUE(model.IsRejected());
+    EXPECT_EQ("D-1", model.text().toStdString());
+    EXPECT_EQ("Somebody", GetStored(dtm, 66));
+    EXPECT_FALSE(CanClick("OK"));
+    EXPECT_FALSE(ServeUntil(
+        [&] {
+            return std::ranges::any_of(
+                frame->calls, [](const std::string& call) { return call.starts_with("CloseActiveX"); });
+        },
+        200));
 }
 
 // The bus is slow, the DTM takes no more requests, and the project is closed right after OK.

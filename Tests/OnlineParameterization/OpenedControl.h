@@ -42,13 +42,17 @@ inline bool WaitFor(const std::function<bool()>& condition)
 class COpenedControl {
 public:
     COpenedControl(const CHostedDtm& dtm, const _bstr_t& invokeId)
+        : COpenedControl(dtm.As<IDispatch>(), invokeId)
+    {
+    }
+    COpenedControl(const ComPtr<IDispatch>& dtm, const _bstr_t& invokeId)
         : m_invokeId(invokeId)
     {
         GetWindow().resize(940, 680);
         GetWindow().show();
         const _bstr_t functionCall = u"<FDT xmlns='x-schema:DTMFunctionCallSchema.xml'/>";
         isOpen = IsAccepted([&](VARIANT_BOOL* answer) {
-            return m_control->Init(m_invokeId.GetBSTR(), dtm.As<IDispatch>().Get(), functionCall.GetBSTR(), answer);
+            return m_control->Init(m_invokeId.GetBSTR(), dtm.Get(), functionCall.GetBSTR(), answer);
         });
     }
 
