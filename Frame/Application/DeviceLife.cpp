@@ -31,19 +31,16 @@ public:
 
     void Show()
     {
-        const _bstr_t id = u"UI";
-        m_story.Tell("Open a user interface", IsAccepted([&](VARIANT_BOOL* answer) {
-            return m_control->Init(id.GetBSTR(), m_dtm.As<IDispatch>().Get(), nullptr, answer);
-        }));
+        Open("Open a user interface");
         TellDevice("Identify the device", RunFunction(u"12") && Hears("OnInvokedFunctionFinished"));
 
         TellDevice("Read the dead band; that begins with all that is shown of the device", Exchange(Read));
-        ShowDeadBand(Online);
+        ShowValue(Online);
         m_story.TellRefusal("Enter 200 for it", Enter(Online, u"200").ToUtf8());
         m_story.Tell("Enter 2 for it", Enter(Online, u"2").empty());
         TellDevice("Write it", Exchange(Write));
         TellDevice("Read it again", Exchange(Read));
-        ShowDeadBand(Online);
+        ShowValue(Online);
         TellDevice("Ask for another write while the device is busy", WriteToBusyDevice());
 
         TellDevice("Run the method that changes its mode", RunMethod(u"mode_method"));
@@ -53,11 +50,52 @@ public:
         TellDevice("Read the whole data set from the device", Transfer(&IDtmOnlineParameter::UploadRequest));
         TellDevice("Write it back to the device", Transfer(&IDtmOnlineParameter::DownloadRequest));
         ShowDocumentation();
-        m_story.Tell("Close the user interface",
-            IsAccepted([&](VARIANT_BOOL* answer) { return m_control->PrepareToRelease(answer); }));
+        Close();
+    }
+
+    void ShowPlanning()
+    {
+        m_parameter = CutOff;
+        m_control->progId = u"Y6OfflineParameterization.UICtrl";
+        Open("Open the user interface of the data set");
+        ShowValue(Offline);
+        m_story.Tell("Enter 3 for the cut-off", Enter(Offline, u"3").empty());
+        m_story.Tell("Store it with the project", Manage(AcceptEdits, {}, Offline) && Hears("SaveRequest"));
+        Close();
+    }
+
+    void ShowCommissioning()
+    {
+        m_parameter = CutOff;
+        Open("Open a user interface");
+        ShowValue(Offline);
+        TellDevice("Write the whole data set to the device", Transfer(&IDtmOnlineParameter::DownloadRequest));
+        TellDevice("Read the cut-off from the device", Exchange(Read));
+        ShowValue(Online);
+        Close();
     }
 
 private:
+    // What the user changes.
+    struct SParameter {
+        std::uint32_t id;
+        const char* name;
+    };
+    static constexpr SParameter DeadBand { ParameterId::Trans1Deadband, "the dead band" };
+    static constexpr SParameter CutOff { ParameterId::Trans1SetpCutoffDec, "the cut-off" };
+
+    void Open(const std::string& step) const
+    {
+        const _bstr_t id = u"UI";
+        m_story.Tell(step, IsAccepted([&](VARIANT_BOOL* answer) {
+            return m_control->Init(id.GetBSTR(), m_dtm.As<IDispatch>().Get(), nullptr, answer);
+        }));
+    }
+    void Close() const
+    {
+        m_story.Tell("Close the user interface",
+            IsAccepted([&](VARIANT_BOOL* answer) { return m_control->PrepareToRelease(answer); }));
+    }
     // What the device was asked for shows that the DTM did not just say so.
     void TellDevice(const std::string& step, bool isAccepted)
     {
@@ -87,36 +125,36 @@ private:
             },
             LongWait);
     }
-    bool Manage(EEditRequest request, const std::string& data) const
+    bool Manage(EEditRequest request, const std::string& data, LONG dataSource = Online) const
     {
         const _bstr_t text = _bstr_t::FromUtf8(data);
         return IsAccepted([&](VARIANT_BOOL* answer) {
-            return m_dtm.As<IParameterAccess>()->ManageEditSession(Online, LONG(request), text.GetBSTR(), answer);
+            return m_dtm.As<IParameterAccess>()->ManageEditSession(dataSource, LONG(request), text.GetBSTR(), answer);
         });
     }
-    // Returns when the dead band has gone over the bus, or could not.
+    // Returns when the parameter has gone over the bus, or could not.
     bool Exchange(EEditRequest request)
     {
-        return Manage(request, std::to_string(ParameterId::Trans1Deadband)) && Manage(LogEvent, "The user has gone on")
+        return Manage(request, std::to_string(m_parameter.id)) && Manage(LogEvent, "The user has gone on")
             && Hears("OnEndTransaction");
     }
     // Answers why it is refused.
     _bstr_t Enter(LONG dataSource, const _bstr_t& value) const
     {
         _variant_t reason;
-        m_dtm.As<IParameterAccess>()->SetEngineeringValue(
-            dataSource, ParameterId::Trans1Deadband, value.GetBSTR(), &reason);
+        m_dtm.As<IParameterAccess>()->SetEngineeringValue(dataSource, m_parameter.id, value.GetBSTR(), &reason);
         return reason.ToText();
     }
-    void ShowDeadBand(LONG dataSource) const
+    void ShowValue(LONG dataSource) const
     {
         LONG type = 0;
         const IXMLDOMDocument2Ptr data = CreateDomDocument();
         data->loadXML(ReadText([&](BSTR* text) {
-            return m_dtm.As<IParameterAccess>()->GetControlData(dataSource, ParameterId::Trans1Deadband, &type, text);
+            return m_dtm.As<IParameterAccess>()->GetControlData(dataSource, m_parameter.id, &type, text);
         }));
         const IXMLDOMNodePtr value = data->selectSingleNode(u"//@value");
-        m_story.Add("the dead band is " + (value ? value->nodeValue().ToText().ToUtf8() : "unknown"));
+        m_story.Add(std::string(dataSource == Online ? "in the device" : "in the data set") + ", " + m_parameter.name
+            + " is " + (value ? value->nodeValue().ToText().ToUtf8() : "unknown"));
     }
     bool WriteToBusyDevice()
     {
@@ -194,9 +232,21 @@ private:
     const CHostedDtm& m_dtm;
     CSimulatedPositioner& m_positioner;
     const ComPtr<CHostedControl> m_control = MakeObject<CHostedControl>();
+    SParameter m_parameter = DeadBand;
     std::vector<std::string> m_dialog; // of method and user
 };
 
+}
+
+void ShowPlanning(const CStory& story, const CHostedDtm& dtm)
+{
+    CSimulatedPositioner unused;
+    CDeviceLife(story, dtm, unused).ShowPlanning();
+}
+
+void ShowCommissioning(const CStory& story, const CHostedDtm& dtm, CSimulatedPositioner& positioner)
+{
+    CDeviceLife(story, dtm, positioner).ShowCommissioning();
 }
 
 void ShowDevice(const CStory& story, const CHostedDtm& dtm, CSimulatedPositioner& positioner)

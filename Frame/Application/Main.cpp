@@ -70,6 +70,9 @@ public:
         m_story.Tell("Connect the DTM with the bus", m_dtm.SetCommunication(positioner.GetCommunication()));
         ShowDevice(m_story, m_dtm, positioner);
         m_story.Tell("Disconnect", m_dtm.ReleaseCommunication());
+
+        m_story.Begin("Without the device");
+        ShowPlanning(m_story, m_dtm);
         m_story.Tell("Close it", m_dtm.Release());
     }
 
@@ -81,6 +84,11 @@ public:
         m_story.Tell("Introduce the frame", m_dtm.SetEnvironment());
         m_story.Tell("Name the user", m_dtm.SetUser());
         ShowParameters();
+        CSimulatedPositioner positioner;
+        positioner.Run([](CPositionerChannel& channel) { channel.busAddress = BusAddress; });
+        m_story.Tell("Connect the DTM with the bus", m_dtm.SetCommunication(positioner.GetCommunication()));
+        ShowCommissioning(m_story, m_dtm, positioner);
+        m_story.Tell("Disconnect", m_dtm.ReleaseCommunication());
         m_story.Tell("Close it", m_dtm.Release());
     }
 
