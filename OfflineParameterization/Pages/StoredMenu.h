@@ -1,12 +1,9 @@
 #pragma once
 
+#include "DevicePages/MenuButtons.h"
 #include "OfflineParameterization/Pages/StoredView.h"
 
-#include <vector>
-
-class CButton;
-
-// A page of buttons, each of which shows the page with its number.
+// A page of buttons, each of which shows another page.
 class CStoredMenu final : public CStoredView {
 public:
     CStoredMenu(std::int32_t viewId, const SPageContext& context, const char* table);
@@ -15,5 +12,5 @@ public:
     void Activate() override;
 
 private:
-    std::vector<CButton*> m_buttons;
+    const CMenuButtons m_buttons;
 };

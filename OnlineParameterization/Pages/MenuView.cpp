@@ -1,7 +1,5 @@
 #include "OnlineParameterization/Pages/MenuView.h"
 
-#include "UIFramework/Widgets/Button.h"
-
 #include <algorithm>
 #include <stdexcept>
 
@@ -73,14 +71,8 @@ CMenuView::CMenuView(std::int32_t viewId, const SPageContext& context)
 CMenuView::CMenuView(const SMenuPage& menu, const SPageContext& context)
     : CDeviceView(menu.viewId, context, menu.table)
     , m_menu(menu)
+    , m_buttons(GetFields(), menu.table, context.controller)
 {
-    for (const SPageField& field : ReadPageTable(menu.table).fields) {
-        if (field.kind != EFieldKind::Button)
-            continue;
-        auto& button = GetFields().Get<CButton>(field.number);
-        button.onClick = [this, viewId = field.number] { ShowView(GetController(), viewId); };
-        m_buttons.push_back(&button);
-    }
 }
 
 void CMenuView::Activate()
@@ -89,6 +81,5 @@ void CMenuView::Activate()
     const bool isObserver = GetController().GetUserLevel() == QStringLiteral("observer");
     if (m_menu.observer == SMenuPage::NothingChanges || (m_menu.observer == SMenuPage::DisabledForGood && !isObserver))
         return;
-    for (CButton* button : m_buttons)
-        button->setEnabled(!isObserver);
+    m_buttons.Enable(!isObserver);
 }

@@ -1,10 +1,7 @@
 #pragma once
 
+#include "DevicePages/MenuButtons.h"
 #include "OnlineParameterization/Pages/DeviceView.h"
-
-#include <vector>
-
-class CButton;
 
 // A page of buttons, each of which shows another page. What stands on it is in the table of MenuView.cpp.
 class CMenuView final : public CDeviceView {
@@ -17,5 +14,5 @@ private:
     CMenuView(const struct SMenuPage& menu, const SPageContext& context);
 
     const SMenuPage& m_menu;
-    std::vector<CButton*> m_buttons;
+    const CMenuButtons m_buttons;
 };
