@@ -41,14 +41,14 @@ using enum SParameterField::EKind;
 using enum SParameterField::ECheck;
 
 inline constexpr SParameterField Fields[] = {
-    { .field = 586, .parameter = 96, .kind = Choice },
-    { .field = 587, .parameter = 95, .kind = Choice },
-    { .field = 222, .parameter = 73, .kind = Number, .check = Range, .usedWhile = { 96, 1 } },
-    { .field = 539, .parameter = 74, .kind = Number, .check = Range, .usedWhile = { 95, 1 } },
-    { .field = 540, .parameter = 78, .kind = Number, .check = Range, .usedWhile = { 96, 2 } },
-    { .field = 541, .parameter = 80, .kind = Number, .check = Range, .usedWhile = { 95, 2 } },
+    { .field = 586, .parameter = 96, .kind = Choice, .standard = "1" },
+    { .field = 587, .parameter = 95, .kind = Choice, .standard = "1" },
+    { .field = 222, .parameter = 73, .kind = Number, .standard = "0.10", .check = Range, .usedWhile = { 96, 1 } },
+    { .field = 539, .parameter = 74, .kind = Number, .standard = "99.90", .check = Range, .usedWhile = { 95, 1 } },
+    { .field = 540, .parameter = 78, .kind = Number, .standard = "0.00", .check = Range, .usedWhile = { 96, 2 } },
+    { .field = 541, .parameter = 80, .kind = Number, .standard = "100.00", .check = Range, .usedWhile = { 95, 2 } },
     { .field = 673, .parameter = 59, .kind = Choice },
-    { .field = 675, .parameter = 97, .kind = Choice },
+    { .field = 675, .parameter = 97, .kind = Choice, .standard = nullptr },
 };
 
 // Equal numbers would leave no travel between them.

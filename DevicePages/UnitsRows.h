@@ -28,13 +28,13 @@ using enum SParameterField::EKind;
 
 inline constexpr SParameterField Fields[] = {
     { .field = 492, .parameter = 257, .kind = Choice },
-    { .field = 502, .parameter = 217, .kind = Choice },
+    { .field = 502, .parameter = 217, .kind = Choice, .standard = "1" },
     { .field = 501, .parameter = 222, .kind = Choice },
-    { .field = 505, .parameter = 227, .kind = Choice },
-    { .field = 496, .parameter = 255, .kind = Choice },
+    { .field = 505, .parameter = 227, .kind = Choice, .standard = "2" },
+    { .field = 496, .parameter = 255, .kind = Choice, .standard = "2" },
     { .field = 503, .parameter = 224, .kind = Choice },
     { .field = 493, .parameter = 251, .kind = Choice },
-    { .field = 506, .parameter = 242, .kind = Choice },
+    { .field = 506, .parameter = 242, .kind = Choice, .standard = "1" },
 };
 
 }

@@ -1,4 +1,4 @@
-#include "OnlineParameterization/Configuration/ActuatorConfigurationView.h"
+#include "OnlineParameterization/Configuration/ActuatorPage.h"
 #include "OnlineParameterization/Pages/MenuView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
 #include "OnlineParameterization/Pages/TextView.h"
@@ -12,7 +12,7 @@ std::span<const SPageRow> GetConfigurationPages()
         { 1503, MakeView<CMissingView> }, // tuning
         { 1504, MakeView<CMissingView> }, // units
         { 1505, MakeView<CMenuView> }, // information
-        { 1506, MakeView<CActuatorConfigurationView> }, // actuator
+        { 1506, MakeParameterView<ActuatorPage::Page> }, // actuator
         { 1507, MakeView<CMissingView> }, // valve
         { 1508, MakeView<CMissingView> }, // bus
         { 1509, MakeView<CMissingView> }, // blocks

@@ -18,10 +18,7 @@ struct SParameterPage {
 
 // A page that shows parameters of the device and writes those that the user has changed. It can be edited once all
 // values have come. What the user has entered stays through everything but Read, which takes it back. Most pages are
-// this class and their tables; others override what is their own:
-//
-//     class CTuningView final : public CParameterView {
-//         void OnParameter(std::uint32_t parameter) override; // calls the one of the base first
+// this class with tables of their own (MakeParameterView); the others override what is different.
 class CParameterView : public CDeviceView {
 public:
     CParameterView(std::int32_t viewId, const SPageContext& context, const SParameterPage& page);
@@ -77,3 +74,10 @@ private:
     bool m_hasAskedAgain = false;
     bool m_isTransferring = false; // the whole data set, from or to the device
 };
+
+// For a page that is its tables alone, in the table of its room: { 1506, MakeParameterView<ActuatorPage::Page> }
+template <const SParameterPage& Page>
+std::unique_ptr<CApplicationViewBase> MakeParameterView(std::int32_t viewId, const SPageContext& context)
+{
+    return std::make_unique<CParameterView>(viewId, context, Page);
+}

@@ -14,13 +14,14 @@
 #include "UIFramework/Widgets/ChoiceBox.h"
 #include "UIFramework/Widgets/EntryBox.h"
 #include "UIFramework/Widgets/Label.h"
+#include "UIFramework/Widgets/ListBox.h"
 #include "UIFramework/Widgets/Look.h"
 #include "UIFramework/Widgets/OptionButton.h"
+#include "UIFramework/Widgets/SpinBox.h"
 #include "UIFramework/Widgets/Tips.h"
 
 #include <QGraphicsOpacityEffect>
 #include <QGroupBox>
-#include <QListWidget>
 #include <QProgressBar>
 
 #include <stdexcept>
@@ -57,15 +58,6 @@ QWidget* MakeProgress(QWidget& page)
     progress->setRange(0, 100);
     progress->setValue(0);
     return progress;
-}
-
-QWidget* MakeList(QWidget& page)
-{
-    auto* list = new QListWidget(&page);
-    list->setFont(GetListFont());
-    // The sheet would win over the font.
-    list->setStyleSheet(QStringLiteral("QListView { font: 11px \"Liberation Mono\"; }"));
-    return list;
 }
 
 bool ShowsLiveValue(const SPageField& field)
@@ -112,7 +104,9 @@ QWidget* MakeWidget(QWidget& page, const SPageField& field, int optionGroup)
     case EFieldKind::Progress:
         return MakeProgress(page);
     case EFieldKind::List:
-        return MakeList(page);
+        return new CListBox(&page);
+    case EFieldKind::Spin:
+        return new CSpinBox(&page);
     case EFieldKind::Icon: {
         auto* icon = new CSharedIcon(&page);
         icon->SetIcon(field.icon);

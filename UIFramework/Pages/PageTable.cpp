@@ -24,6 +24,7 @@ constexpr SWord<EFieldKind> Kinds[] = {
     { u"button", EFieldKind::Button },
     { u"progress", EFieldKind::Progress },
     { u"list", EFieldKind::List },
+    { u"spin", EFieldKind::Spin },
     { u"icon", EFieldKind::Icon },
     { u"lamp", EFieldKind::Lamp },
     { u"dial", EFieldKind::Dial },

@@ -17,6 +17,7 @@ enum class EFieldKind {
     Button,
     Progress,
     List,
+    Spin, // a whole number with steps
     Icon, // one of the shared icons
     Lamp,
     Dial,

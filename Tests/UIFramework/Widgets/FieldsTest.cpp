@@ -3,7 +3,9 @@
 #include "UIFramework/Widgets/CheckBox.h"
 #include "UIFramework/Widgets/ChoiceBox.h"
 #include "UIFramework/Widgets/EntryBox.h"
+#include "UIFramework/Widgets/ListBox.h"
 #include "UIFramework/Widgets/OptionButton.h"
+#include "UIFramework/Widgets/SpinBox.h"
 
 #include <QTest>
 
@@ -41,6 +43,59 @@ TEST(EntryBox, RestrictsWhatIsTypedAndNotWhatTheProgramSets)
     tag.TurnIntoUpperCase();
     QTest::keyClicks(&tag, QStringLiteral("fic-1"));
     EXPECT_EQ(QStringLiteral("FIC-1"), tag.text());
+}
+
+TEST(EntryBox, ShowsTheBeginningOfWhatDoesNotFit)
+{
+    CShownWindow window;
+    CEntryBox entry(&window);
+    entry.resize(40, 20);
+    entry.setAlignment(Qt::AlignRight);
+    window.Show();
+    entry.clearFocus();
+    const auto draw = [&](const char* text) {
+        entry.SetText(QString::fromLatin1(text));
+        return entry.grab().toImage();
+    };
+    EXPECT_EQ(draw("1234567890.25"), draw("1234567890.75"));
+    EXPECT_NE(draw("1234567890.25"), draw("9234567890.25"));
+}
+
+TEST(SpinBox, TellsTheUsersStepsAlone)
+{
+    CShownWindow window;
+    CSpinBox spin(&window);
+    spin.setRange(1, 60);
+    int changes = 0;
+    spin.onChange = [&] { ++changes; };
+    spin.SetValue(59);
+    EXPECT_EQ(0, changes);
+    window.Show();
+    for (int step = 0; step < 3; ++step)
+        QTest::keyClick(&spin, Qt::Key_Up);
+    EXPECT_EQ(60, spin.value());
+    EXPECT_EQ(1, changes);
+}
+
+TEST(ListBox, TellsWhichLineTheUserWants)
+{
+    CShownWindow window;
+    CListBox list(&window);
+    list.resize(100, 100);
+    std::vector<int> told;
+    list.onSelect = [&](int line) { told.push_back(line); };
+    list.onDoubleClick = [&](int line) { told.push_back(10 + line); };
+    for (const char* text : { "a", "b" })
+        list.AddLine(QString::fromLatin1(text));
+    window.Show();
+    list.setFocus();
+    EXPECT_TRUE(told.empty());
+    const QPoint second = list.visualItemRect(list.item(1)).center();
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, second);
+    QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, second);
+    EXPECT_EQ((std::vector { 1, 11 }), told);
+    list.RemoveLines();
+    EXPECT_EQ(2U, told.size());
 }
 
 TEST(ChoiceBox, TellsTheUsersChoicesAlone)
