@@ -86,7 +86,7 @@ constexpr struct SCalibrationStep {
     { 19, 0, 8 },
 };
 
-bool IsFollowingSetpoint(const CDeviceMemory& memory)
+bool IsInService(const CDeviceMemory& memory)
 {
     constexpr std::uint8_t OutOfService = 128;
     return memory.Get<std::uint8_t>({ Output, 6 }) != OutOfService;
@@ -121,13 +121,14 @@ void CCommandRegister::Abort(const SDevice& device)
     if (IsTesting())
         device.history.AddEvent(EDeviceEvent::TestAborted);
     m_running = 0;
+    m_isOwnTest = false;
     device.calibration.Abort();
 }
 
 void CCommandRegister::Advance(const SDevice& device, double time, double position)
 {
     if (m_running == 0)
-        return;
+        return AwaitStroke(device, time);
     std::optional<SOutcome> outcome;
     if (IsTesting()) {
         m_test.Advance(time, position);
@@ -142,8 +143,33 @@ void CCommandRegister::Advance(const SDevice& device, double time, double positi
         if (m_rest <= 0)
             outcome.emplace();
     }
-    if (outcome)
-        Tell(device.memory, std::exchange(m_running, std::uint8_t { 0 }), *outcome);
+    if (!outcome)
+        return;
+    const std::uint8_t ended = std::exchange(m_running, std::uint8_t { 0 });
+    if (!std::exchange(m_isOwnTest, false))
+        Tell(device.memory, ended, *outcome);
+}
+
+void CCommandRegister::AwaitStroke(const SDevice& device, double time)
+{
+    constexpr std::uint8_t StrokeSettings = 163;
+    constexpr double Hour = 3600;
+    const CDeviceMemory& memory = device.memory;
+    const bool isAutomatic = memory.Get<std::uint8_t>({ Positioner, StrokeSettings }) != 0;
+    const double interval = Hour * memory.Get<std::int16_t>({ Positioner, StrokeSettings, 4 });
+    m_strokeAge = isAutomatic && IsInService(memory) ? m_strokeAge + time : 0;
+    if (interval <= 0 || m_strokeAge < interval)
+        return;
+    m_strokeAge = 0;
+    StartTest(device, GetStrokeProfile(memory));
+    m_running = StartStroke;
+    m_isOwnTest = true;
+}
+
+void CCommandRegister::StartTest(const SDevice& device, SetpointProfile profile)
+{
+    m_test = CRecordedTest(std::move(profile));
+    device.history.AddEvent(EDeviceEvent::TestStarted);
 }
 
 bool CCommandRegister::IsTesting() const
@@ -245,11 +271,10 @@ CCommandRegister::SOutcome CCommandRegister::Begin(const SDevice& device, std::u
         return { EStatus::Failed, EResponse::Busy };
     const bool needsFreeValve
         = request == Calibrate || request == StartSteps || request == StartRamp || request == StartRoundTrip;
-    if (needsFreeValve && IsFollowingSetpoint(memory))
+    if (needsFreeValve && IsInService(memory))
         return { EStatus::Failed, EResponse::Busy };
     const auto start = [&](SetpointProfile profile) {
-        m_test = CRecordedTest(std::move(profile));
-        device.history.AddEvent(EDeviceEvent::TestStarted);
+        StartTest(device, std::move(profile));
         return SOutcome { EStatus::InProgress };
     };
     switch (request) {

@@ -21,6 +21,7 @@ public:
     void Execute(const SDevice& device, double stepTime);
     // The valve has moved for so many seconds. Ends what is running when its time has come.
     void Advance(const SDevice& device, double time, double position);
+    bool IsRunning() const { return m_running != 0; }
     // Where a test wants the valve; none when no test runs.
     std::optional<double> GetSetpoint() const;
 
@@ -35,6 +36,9 @@ private:
     };
 
     bool IsTesting() const;
+    void StartTest(const SDevice& device, SetpointProfile profile);
+    // The positioner tests itself again and again when it is told to.
+    void AwaitStroke(const SDevice& device, double time);
     SOutcome Answer(const SDevice& device, std::uint8_t request, float argument);
     SOutcome Begin(const SDevice& device, std::uint8_t request, float argument);
     // Nothing while it runs on.
@@ -44,6 +48,8 @@ private:
 
     std::uint8_t m_running = 0; // the request that is; none
     double m_rest = 0; // of a calibration step, in seconds
+    bool m_isOwnTest = false; // of which the record doesn't tell
+    double m_strokeAge = 0; // the time since the last stroke that it made of its own, in seconds
     bool m_isInFailureMode = false;
     CRecordedTest m_test; // the last one
 };

@@ -51,7 +51,7 @@ bool IsOn(const CDeviceMemory& memory, std::uint8_t id)
 bool CDeviceAlarms::Raise(std::uint8_t id)
 {
     const auto known = std::ranges::find(m_alarms, id, &SDeviceAlarm::id);
-    if (known != m_alarms.end() && known->state % 2 != 0)
+    if (known != m_alarms.end() && known->IsActive())
         return false;
     if (known != m_alarms.end())
         m_alarms.erase(known);
@@ -63,7 +63,7 @@ bool CDeviceAlarms::Raise(std::uint8_t id)
 bool CDeviceAlarms::Clear(std::uint8_t id)
 {
     const auto known = std::ranges::find(m_alarms, id, &SDeviceAlarm::id);
-    if (known == m_alarms.end() || known->state % 2 == 0)
+    if (known == m_alarms.end() || !known->IsActive())
         return false;
     if (known->state == SDeviceAlarm::ActiveAcknowledged)
         m_alarms.erase(known);
@@ -115,7 +115,7 @@ void CDeviceAlarms::ReportHealth(CDeviceMemory& memory, const std::vector<SDevic
     for (const SDeviceAlarm& alarm : alarms) {
         const auto* part = std::ranges::find_if(Parts, [&](const auto& row) { return alarm.id <= row.lastAlarm; });
         const auto value = static_cast<std::uint16_t>(2500 * (1 + std::min<int>(alarm.urgency, 3)));
-        if (alarm.state % 2 != 0 && value > health[part->part].value)
+        if (alarm.IsActive() && value > health[part->part].value)
             health[part->part] = { value, alarm.id };
     }
     for (std::size_t part = 0; part < std::size(health); ++part) {

@@ -12,6 +12,8 @@ struct SDeviceAlarm {
     std::uint8_t category = 0; // out of specification, maintenance required, check function, failure
     std::uint8_t urgency = 0; // from low to very high
     std::uint8_t state = Active;
+
+    bool IsActive() const { return state == Active || state == ActiveAcknowledged; }
 };
 
 // The alarms of the positioner and their settings. An alarm stays in the list until it is gone and acknowledged; one

@@ -58,7 +58,7 @@ constexpr SDeviceRecord Records[] = {
     { Positioner, 67, ReadWrite, "s16" }, // additional gear man
     { Positioner, 68, ReadWrite, "s16" }, // additional gear id
     { Positioner, 69, ReadWrite, "s16 2026-01-01" }, // additional gear install date
-    { Positioner, 80, ReadWrite, "b1" }, // setpoint mode
+    { Positioner, 80, ReadWrite, "b0" }, // setpoint mode
     { Positioner, 81, Read, "f125000" }, // acc travel
     { Positioner, 82, Read, "w210" }, // n cycles
     { Positioner, 83, Read, "f35" }, // acc dev

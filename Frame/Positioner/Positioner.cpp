@@ -78,6 +78,8 @@ EDpv1Error CPositioner::Write(std::uint8_t slot, std::uint8_t index, const Bytes
 void CPositioner::Set(std::uint8_t slot, std::uint8_t index, const Bytes& record, bool isWritable)
 {
     m_records.Set(slot, index, record, isWritable);
+    if (CDeviceMemory::Address { slot, index } == Locate(CalibrationStatus))
+        m_calibration.Enter(record.at(0));
 }
 
 void CPositioner::SetMode(std::uint8_t mode)
@@ -170,6 +172,13 @@ void CPositioner::Command()
     m_commandLog.push_back(
         { m_records.Get<std::uint8_t>(CommandRecord), m_records.Get<float>({ Positioner, CommandRecord.index, 3 }) });
     m_commands.Execute(GetDevice(), Duration(duration).count());
+    const SDevicePlace frameOwner { Positioner, 186, 1 };
+    if (foreignFrames > 0 && m_records.Get<std::uint8_t>(frameOwner) == m_records.Get<std::uint8_t>(CommandRecord)) {
+        --foreignFrames;
+        constexpr std::int16_t Foreign = 12345;
+        m_records.Put<std::uint8_t>(frameOwner, 0);
+        m_records.Put({ Positioner, frameOwner.index, 4 }, Foreign); // the first value
+    }
     ShowCalibration();
 }
 
@@ -208,9 +217,15 @@ void CPositioner::Update()
 
 void CPositioner::Advance(Duration time)
 {
-    constexpr double LongestStep = 0.01;
-    for (double rest = time.count(); rest > 0; rest -= LongestStep)
-        Step(std::min(rest, LongestStep));
+    constexpr double ShortStep = 0.01;
+    constexpr double LongStep = 10; // while nothing happens
+    double step = 0;
+    for (double rest = time.count(); rest > 0; rest -= step) {
+        const bool isCalibrating = m_calibration.GetState() == CSelfCalibration::EState::Runs;
+        const bool isIdle = !isCalibrating && !m_commands.IsRunning() && m_valve.IsAtRest(GetSetpoint());
+        step = std::min(rest, isIdle ? LongStep : ShortStep);
+        Step(step);
+    }
     ShowMeasurements();
 }
 

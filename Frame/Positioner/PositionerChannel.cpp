@@ -107,8 +107,11 @@ HRESULT CPositionerChannel::Take(BSTR invokeId, BSTR document, VARIANT_BOOL* res
     requests.push_back(request.kind);
     if (request.kind == Read || request.kind == Write)
         requests.back() += " " + std::to_string(request.slot) + "/" + std::to_string(request.index);
-    if (faultyRequest.empty() || faultyRequest == request.kind || faultyRequest == requests.back())
+    const bool isConcerned = faultyRequest.empty() || faultyRequest == request.kind || faultyRequest == requests.back();
+    if (isConcerned && fault != EBusFault::None && faultCount != 0) {
         request.fault = fault;
+        faultCount = faultCount ? std::optional(*faultCount - 1) : std::nullopt;
+    }
 
     const bool isRefused = request.fault == EBusFault::Refuses || request.fault == EBusFault::AnswersAndRefuses;
     *result = isRefused ? 1 : VARIANT_TRUE; // not even 1 is a yes
@@ -143,7 +146,8 @@ void CPositionerChannel::Answer(const SRequest& request)
         m_lateAnswers.push_back(send);
         return;
     }
-    send();
+    if (request.fault != EBusFault::AnswerLost)
+        send();
     if (request.fault == EBusFault::Twice)
         send();
 }

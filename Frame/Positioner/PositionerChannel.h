@@ -17,6 +17,7 @@ enum class EBusFault {
     AnswersAndRefuses, // it all the same
     Fails, // the call
     Silent,
+    AnswerLost, // the device has done what it was asked for
     DeviceError, // the error code below in place of an answer
     CommunicationError,
     NoReference, // a connection without one
@@ -42,6 +43,7 @@ public:
     // "ReadRequest 1/26", or, without a name, all of them, until it is changed.
     EBusFault fault = EBusFault::None;
     std::string faultyRequest;
+    std::optional<int> faultCount; // how many more requests it concerns; all of them without a number
     EDpv1Error errorCode = EDpv1Error::Busy;
     _bstr_t version; // what the channel tells of its FDT version; empty for FDT 1.2, which does not tell
 

@@ -62,7 +62,7 @@ void CSelfCalibration::Enter(std::uint8_t status)
 bool CSelfCalibration::Execute(std::uint8_t command)
 {
     if (command == Stop) {
-        Abort();
+        Enter(NotCalibrated);
         return true;
     }
     if (GetState() == EState::Runs)

@@ -14,7 +14,7 @@ public:
         bool hasLeakage = false;
     };
 
-    // True when it begins, or ends, with such a command.
+    // True when it begins, or ends, with such a command. The one to stop counts even when nothing runs.
     bool Execute(std::uint8_t command);
     // False when it doesn't wait for that.
     bool Continue();
@@ -29,9 +29,10 @@ public:
     // Where it wants the valve, in percent; none when it lets go of it.
     std::optional<double> GetSetpoint() const;
 
-private:
+    // Begins the phase with that status, or stays at it.
     void Enter(std::uint8_t status);
 
+private:
     std::uint8_t m_status = 0;
     double m_age = 0; // of the present phase
     bool m_isWhole = false; // goes on after the search for leakage

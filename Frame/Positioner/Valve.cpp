@@ -3,8 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
+bool CValve::IsAtRest(double setpoint) const
+{
+    constexpr double Trace = 1e-4;
+    return !m_isSliding && std::abs(m_speed) < Trace && std::abs(m_actuator - setpoint) < Trace;
+}
+
 void CValve::Advance(double setpoint, double time)
 {
+    if (IsAtRest(setpoint))
+        return;
     constexpr double Frequency = 4; // in radians each second
     constexpr double Damping = 0.7;
     constexpr double Friction = 0.1;

@@ -10,8 +10,9 @@ public:
     {
     }
 
-    // In percent and seconds, at most a tenth of one.
+    // In percent and seconds; a valve that moves needs steps of a hundredth.
     void Advance(double setpoint, double time);
+    bool IsAtRest(double setpoint) const;
 
     double GetPosition() const { return m_position; }
     // What the actuator still pushes against the friction, in percent of travel.

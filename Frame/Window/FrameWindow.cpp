@@ -12,6 +12,7 @@
 #include <QCloseEvent>
 #include <QDialog>
 #include <QFileDialog>
+#include <QInputDialog>
 #include <QLabel>
 #include <QListWidget>
 #include <QMenuBar>
@@ -59,6 +60,21 @@ const struct {
     { "Another device is in its place", EBehaviour::OtherDevice },
     { "The device is silent", EBehaviour::Silent },
     { "The device is busy", EBehaviour::Busy },
+};
+
+// What can be true of the simulated positioner besides.
+const struct {
+    const char* name;
+    bool (*isTrue)(const CPositioner& positioner);
+    void (*toggle)(CPositioner& positioner);
+} Conditions[] = {
+    { "Its time runs ten times as fast", [](const CPositioner& positioner) { return positioner.speed != 1; },
+        [](CPositioner& positioner) { positioner.speed = positioner.speed != 1 ? 1 : 10; } },
+    { "The air supply is low for a calibration",
+        [](const CPositioner& positioner) { return positioner.calibrationFault != 0; },
+        [](CPositioner& positioner) { positioner.calibrationFault = positioner.calibrationFault != 0 ? 0 : 6; } },
+    { "The actuator leaks", [](const CPositioner& positioner) { return positioner.hasLeakage; },
+        [](CPositioner& positioner) { positioner.hasLeakage = !positioner.hasLeakage; } },
 };
 
 // The values of a documentation, with the lists in which they stand.
@@ -411,6 +427,28 @@ void CFrameWindow::FillSimulationMenu(QMenu& menu)
     for (const auto& [name, behaviour] : Behaviours) {
         AddChoice(menu, QString::fromLatin1(name), device->GetBehaviour() == behaviour,
             [device, wanted = behaviour] { device->SetBehaviour(wanted); });
+    }
+    menu.addSeparator();
+    for (const auto& [name, isTrue, toggle] : Conditions) {
+        bool isChosen = false;
+        device->Simulate([&, isTrue = isTrue](const CPositioner& positioner) { isChosen = isTrue(positioner); });
+        AddChoice(menu, QString::fromLatin1(name), isChosen, [device, toggle = toggle] { device->Simulate(toggle); });
+    }
+    menu.addSeparator();
+    AddAction(menu, QStringLiteral("Raise an alarm..."), [this, device] {
+        bool isChosen = false;
+        const int id = QInputDialog::getInt(
+            this, QStringLiteral("Raise an alarm"), QStringLiteral("Its number"), 22, 1, 99, 1, &isChosen);
+        if (isChosen)
+            device->Simulate([id](CPositioner& positioner) { positioner.RaiseAlarm(std::uint8_t(id)); });
+    });
+    std::vector<SDeviceAlarm> alarms;
+    device->Simulate([&](const CPositioner& positioner) { alarms = positioner.GetAlarms(); });
+    for (const SDeviceAlarm& alarm : alarms) {
+        if (alarm.IsActive())
+            AddAction(menu, QStringLiteral("End alarm %1").arg(alarm.id), [device, id = alarm.id] {
+                device->Simulate([id](CPositioner& positioner) { positioner.ClearAlarm(id); });
+            });
     }
 }
 

@@ -62,6 +62,11 @@ public:
 
     EBehaviour GetBehaviour() const { return m_behaviour; }
     void SetBehaviour(EBehaviour behaviour);
+    // Works on the simulated positioner.
+    void Simulate(const std::function<void(CPositioner& positioner)>& work) const
+    {
+        m_positioner.Run([&](CPositionerChannel& channel) { work(channel.device); });
+    }
 
 private:
     struct SOpenControl {

@@ -188,6 +188,23 @@ TEST_F(PositionerTest, RecordsATest)
     EXPECT_EQ(0, vectors[40]);
 }
 
+TEST_F(PositionerTest, MovesForATestOfItsOwn)
+{
+    EXPECT_EQ(EDpv1Error::None, Write(Positioner, 163, "b1 b0 w65236 w1 w10000 w0")); // each hour by -30 %
+    positioner.Advance(1h + 9s);
+    EXPECT_NEAR(20, GetPosition(), 0.2);
+    EXPECT_EQ(0, GetOutcome()[1]);
+    positioner.Advance(20s);
+    EXPECT_NEAR(50, GetPosition(), 0.2);
+    positioner.foreignFrames = 1;
+    Command("b29");
+    EXPECT_EQ(0, Read(Positioner, 186)[1]);
+    Command("b29");
+    EXPECT_EQ(29, Read(Positioner, 186)[1]);
+    Command("b30");
+    EXPECT_THAT(GetResults()[0], AllOf(Ge(20), Le(60))) << "T63";
+}
+
 TEST_F(PositionerTest, RemembersItsFailureMode)
 {
     EXPECT_THAT(Command("b33"), ElementsAre(33, 2, 1));
