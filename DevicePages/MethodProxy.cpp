@@ -10,7 +10,6 @@ void CMethodProxy::BeginMethod(EKind kind)
     if (IsMethodRunning())
         return;
     m_running = kind;
-    m_previousView = m_controller.GetActiveViewId();
     m_previousUserLevel = m_controller.GetUserLevel();
     m_face.ShowNavigation(false);
     m_controller.GetActionArea()->EnableAllButtons(false);
@@ -90,10 +89,12 @@ void CMethodProxy::EndMethod()
     m_page = nullptr;
     SetUserLevel(m_previousUserLevel);
     m_face.ShowNavigation(true);
-    if (m_controller.GetActiveViewId() == PageId || m_controller.GetActiveViewId() == m_previousView)
-        m_controller.ActivateView(m_previousView);
+    const std::int32_t shownView = m_controller.GetActiveViewId();
+    m_face.ShowUserView();
+    if (m_controller.GetActiveViewId() == shownView)
+        m_controller.ActivateView(shownView); // the method had no page; the values may be other ones now
     m_controller.RemoveView(PageId);
-    if (auto* view = m_controller.GetView(m_previousView))
+    if (auto* view = m_controller.GetView(m_controller.GetActiveViewId()))
         view->setFocus();
     onChange(false);
 }

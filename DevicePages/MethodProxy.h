@@ -54,7 +54,5 @@ private:
     const ComPtr<IMethodInteraction> m_methods; // null: this DTM runs none
     EKind m_running = EKind::None;
     IXMLDOMDocument2Ptr m_page;
-    // Before the method.
-    std::int32_t m_previousView = -1;
-    QString m_previousUserLevel;
+    QString m_previousUserLevel; // before the method
 };

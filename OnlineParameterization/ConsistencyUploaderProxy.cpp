@@ -2,7 +2,6 @@
 
 #include "DTM/Foundation/Text/Conversions.h"
 #include "OnlineParameterization/ConsistencyView.h"
-#include "DevicePages/MethodProxy.h"
 #include "Platform/Com/ComError.h"
 #include "Platform/Text/Variant.h"
 #include "UIFramework/Areas/AreaInterfaces.h"
@@ -12,6 +11,7 @@
 namespace {
 
 constexpr auto LongestDtmSilence = std::chrono::seconds(30);
+constexpr auto LongestCancel = std::chrono::seconds(10);
 constexpr auto LongestCompletion = std::chrono::seconds(10);
 
 }
@@ -19,11 +19,19 @@ constexpr auto LongestCompletion = std::chrono::seconds(10);
 void CConsistencyUploaderProxy::Begin()
 {
     m_hasBegun = true;
+    if (m_isMethodRunning) {
+        m_waitsForMethod = true;
+        return;
+    }
     // Both are asked: the question forgets that another device was refused.
     const bool needsCheck = IsNeeded(u"IsIdentityCheckNeeded");
     const bool needsUpload = IsNeeded(u"IsConsistencyUploadNeeded");
-    if (!needsCheck && !needsUpload)
-        return Finish();
+    if (!needsCheck && !needsUpload) {
+        const std::int32_t shownView = m_controller.GetActiveViewId();
+        if (shownView >= 0 && shownView != CConsistencyView::Id)
+            return m_onReady(true); // the user's page stays
+        return Finish("ONLINE_CONSISTENCY_LOADING"); // it was read before, and may have gone since
+    }
     ShowPage();
     m_state = EState::PageShown;
     if (!m_hasCommunication)
@@ -52,8 +60,38 @@ void CConsistencyUploaderProxy::OnStateChanged(const _bstr_t& state)
         Begin();
 }
 
+void CConsistencyUploaderProxy::OnMethodChanged(bool isRunning)
+{
+    m_isMethodRunning = isRunning;
+    if (isRunning && m_state != EState::Idle) {
+        StopWaiting();
+        m_state = EState::Idle;
+        m_waitsForMethod = true;
+    }
+    // Without a connection the next one begins it.
+    if (!isRunning && std::exchange(m_waitsForMethod, false) && m_hasCommunication)
+        Begin();
+}
+
+// The device's thread has not come to the check yet.
+void CConsistencyUploaderProxy::OnOtherWork(std::int32_t kind, const _bstr_t& data)
+{
+    const bool isTransfer = kind == ControlUpdate::DownloadStarted || kind == ControlUpdate::UploadStarted;
+    const bool isExchange
+        = kind == ControlUpdate::StatusChanged && data.View().find(u"isCommunicating='1'") != data.View().npos;
+    if (m_state != EState::PageShown || (!isTransfer && !isExchange))
+        return;
+    Show("ONLINE_WAITING_FOR_TRANSFER", 0);
+    WaitForDtm();
+}
+
 bool CConsistencyUploaderProxy::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
 {
+    const bool isOwn = kind >= ControlUpdate::ConsistencyProgress && kind <= ControlUpdate::IdentityCheckEnded;
+    if (m_isMethodRunning) {
+        m_waitsForMethod = m_waitsForMethod || isOwn;
+        return isOwn;
+    }
     switch (kind) {
     case ControlUpdate::IdentityCheckStarted:
         OnStarted("ONLINE_CHECKING_IDENTITY_START");
@@ -74,6 +112,7 @@ bool CConsistencyUploaderProxy::OnUpdateUI(std::int32_t kind, const _bstr_t& dat
     case ControlUpdate::LayoutChanged:
         return m_state != EState::Idle;
     default:
+        OnOtherWork(kind, data);
         return false;
     }
 }
@@ -95,16 +134,16 @@ void CConsistencyUploaderProxy::OnIdentityChecked(bool isRightDevice)
         return Fail("ONLINE_NO_ANSWER", "ONLINE_NO_ANSWER_ADVICE");
     Show("ONLINE_CHECKING_IDENTITY_END", 100);
     if (!IsNeeded(u"IsConsistencyUploadNeeded"))
-        Finish();
+        Finish("ONLINE_CONSISTENCY_SUCCESS");
 }
 
 void CConsistencyUploaderProxy::OnUploadEnded(const _bstr_t& outcome)
 {
     if (outcome == u"success")
-        return Finish();
+        return Finish("ONLINE_CONSISTENCY_SUCCESS");
     m_device.Manage(EEditRequest::CancelReads, {}); // each of them would begin anew
     if (outcome == u"canceled")
-        return Fail("ONLINE_CONSISTENCY_CANCELED", "ONLINE_CONSISTENCY_CANCELED_ADVICE");
+        return OnCanceled();
     Fail("ONLINE_CONSISTENCY_FAILURE", "ONLINE_CONSISTENCY_FAILURE_ADVICE");
     const _bstr_t title = ToBstr(GetText("ONLINEUI_MSGBOX_TITLE"));
     const _bstr_t message = ToBstr(GetText("ERROR_CREATING_ONLINE_CONSISTENCY"));
@@ -116,15 +155,12 @@ void CConsistencyUploaderProxy::OnUploadEnded(const _bstr_t& outcome)
 void CConsistencyUploaderProxy::ShowPage()
 {
     StopWaiting();
-    const std::int32_t shownView = m_controller.GetActiveViewId();
-    if (shownView >= 0 && shownView != CConsistencyView::Id && shownView != CMethodProxy::PageId)
-        m_previousView = shownView;
     if (m_state == EState::Idle || m_state == EState::Failed) {
         m_face.ShowNavigation(false);
         m_buttonKey = "ONLINE_CANCEL";
         GetPage().onButton = [this] { OnButton(); };
     }
-    if (shownView != CConsistencyView::Id)
+    if (m_controller.GetActiveViewId() != CConsistencyView::Id)
         m_controller.ActivateView(CConsistencyView::Id);
 }
 
@@ -135,12 +171,12 @@ void CConsistencyUploaderProxy::RestoreNavigation()
     m_face.ShowNavigation(true);
 }
 
-void CConsistencyUploaderProxy::Finish()
+void CConsistencyUploaderProxy::Finish(const char* textKey)
 {
     if (m_state == EState::Idle)
         ShowPage();
     m_state = EState::Completing;
-    Show("ONLINE_CONSISTENCY_SUCCESS", 100);
+    Show(textKey, 100);
     // The pages can do without, should the device keep it to itself.
     StartTimeout(LongestCompletion, &CConsistencyUploaderProxy::Complete);
     m_onReady(true);
@@ -152,7 +188,6 @@ void CConsistencyUploaderProxy::Complete()
         return;
     RestoreNavigation();
     m_state = EState::Idle;
-    m_face.SetUserView(m_previousView);
     m_face.ShowUserView();
 }
 
@@ -193,7 +228,7 @@ void CConsistencyUploaderProxy::OnButton()
         Begin();
     else if (m_state == EState::Completing)
         Complete(); // no upload is left whose end the DTM could tell
-    else if (m_state != EState::Canceling)
+    else if (m_state == EState::PageShown || m_state == EState::InProgress)
         Cancel();
 }
 
@@ -201,7 +236,7 @@ void CConsistencyUploaderProxy::Cancel()
 {
     m_state = EState::Canceling;
     Show("ONLINE_CANCELING", 0);
-    WaitForDtm();
+    StartTimeout(LongestCancel, &CConsistencyUploaderProxy::OnCanceled);
     m_device.Manage(EEditRequest::CancelReads, {}); // each of them would begin anew
     m_device.Manage(EEditRequest::CancelConsistencyUpload, u"CancelConsistencyUpload");
 }

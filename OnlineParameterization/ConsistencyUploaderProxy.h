@@ -32,6 +32,8 @@ public:
     void Complete();
     // A page that the user opens after a failure has the DTM try again.
     void OnViewActivated(std::int32_t viewId);
+    // The page of a running method stays, with the way to cancel it; what is to do waits for its end.
+    void OnMethodChanged(bool isRunning);
     // For a control that closes.
     void Stop();
     void ApplyTexts(); // in the language of now
@@ -53,7 +55,7 @@ private:
     void ShowPage();
     void OnStarted(const char* textKey);
     void RestoreNavigation();
-    void Finish();
+    void Finish(const char* textKey);
     void Fail(const char* textKey, const char* adviceKey);
     void OnIdentityChecked(bool isRightDevice);
     void OnUploadEnded(const _bstr_t& outcome);
@@ -62,6 +64,8 @@ private:
     void WaitForDtm();
     void StartTimeout(std::chrono::milliseconds period, void (CConsistencyUploaderProxy::*onTimeout)());
     void OnSilence() { Fail("ONLINE_NO_ANSWER", "ONLINE_NO_ANSWER_ADVICE"); }
+    void OnCanceled() { Fail("ONLINE_CONSISTENCY_CANCELED", "ONLINE_CONSISTENCY_CANCELED_ADVICE"); }
+    void OnOtherWork(std::int32_t kind, const _bstr_t& data);
     void StopWaiting();
     bool IsNeeded(const _bstr_t& item) const;
     void Show(const char* textKey, int percent);
@@ -74,8 +78,9 @@ private:
     const ComPtr<IDTMBaseServices> m_dtm;
     const std::function<void(bool isReady)> m_onReady;
     EState m_state = EState::Idle;
-    std::int32_t m_previousView = 1100;
     bool m_hasBegun = false;
+    bool m_isMethodRunning = false;
+    bool m_waitsForMethod = false; // there is something to do after it
     bool m_isConnected = false; // to the device
     bool m_hasCommunication = false;
     CClock::TimerId m_timeout = 0;

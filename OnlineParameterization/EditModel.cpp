@@ -47,10 +47,11 @@ CEditModel::SParts::SParts(CEditModel& model, const ComPtr<IParameterAccess>& ac
           model.GetController(), face, session.device, [&model](bool isReady) { model.SetDeviceReady(isReady); })
     , viewData(model.GetController(), session.device, methods)
 {
-    methods.onChange = [&model](bool isRunning) {
+    methods.onChange = [this, &model](bool isRunning) {
         // The page itself knows which of the others it can offer.
         if (!isRunning)
             model.GetController().GetActionArea()->EnableButton(CControlFace::Close, true);
+        consistency.OnMethodChanged(isRunning);
     };
     session.answers.ask = [&model] { return model.AskForAnswer(); };
     session.answers.onChange = [&model] { model.ShowAge(); };
@@ -168,7 +169,7 @@ void CEditModel::ChangeLanguage()
         if (view == nullptr || viewId == CMethodProxy::PageId)
             continue;
         view->ApplyTexts();
-        if (!view->HasControls())
+        if (!view->HasControls() || view->HasEntries())
             continue;
         GetController().RemoveView(viewId); // the DTM describes it anew
         if (viewId == shownView)
@@ -190,6 +191,9 @@ bool CEditModel::AskForAnswer()
 
 void CEditModel::ShowAge()
 {
+    using enum IStatusArea::EConnection;
+    if (m_isOnline)
+        GetController().GetStatusArea()->SetConnectionState(m_parts->session.answers.IsStale() ? Silent : Connected);
     if (auto* view = GetShownView())
         view->SetOld(m_parts->session.answers.IsStale());
     ShowNotice();
@@ -296,6 +300,8 @@ bool CEditModel::OnViewRequestEvent(CViewRequestEvent& event)
 bool CEditModel::OnViewActivatedEvent(CViewActivatedEvent& event)
 {
     m_activations.push_front(event.viewId);
+    if (event.viewId != CConsistencyView::Id && event.viewId != CMethodProxy::PageId)
+        m_parts->face.SetUserView(event.viewId);
     TrimViewCache();
     m_parts->consistency.OnViewActivated(event.viewId); // may show its own page instead
     VARIANT_BOOL unused = VARIANT_FALSE;
@@ -325,11 +331,16 @@ void CEditModel::TrimViewCache()
 {
     if (m_activations.size() <= LongestActivations)
         return;
-    const std::deque<std::int32_t> old(m_activations.begin() + KeptActivations, m_activations.end());
+    std::set<std::int32_t> old(m_activations.begin() + KeptActivations, m_activations.end());
     m_activations.resize(KeptActivations);
+    for (const std::int32_t viewId : m_activations)
+        old.erase(viewId);
     for (const std::int32_t viewId : old) {
         // The device may have to be checked again at any time.
-        if (viewId != CConsistencyView::Id && std::ranges::find(m_activations, viewId) == m_activations.end())
+        const auto* view = GetController().GetView(viewId);
+        if (viewId == CConsistencyView::Id || (view != nullptr && view->HasEntries()))
+            m_activations.push_back(viewId); // looked at again the next time
+        else
             GetController().RemoveView(viewId);
     }
 }

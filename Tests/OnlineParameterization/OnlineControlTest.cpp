@@ -140,6 +140,63 @@ TEST_F(OnlineControlThreads, ShowsWhatTheDtmDescribes)
     EXPECT_EQ(1100, controller.GetActiveViewId());
 }
 
+TEST_F(OnlineControlThreads, LeavesTheUserInHisMethodWhenTheConnectionIsRenewed)
+{
+    constexpr std::int32_t MethodPage = 999999;
+    constexpr std::int32_t ConsistencyPage = 99999;
+    Connect();
+    Open();
+    EXPECT_TRUE(control->ShowsView(1100));
+    CUIController& controller = control->GetController();
+    controller.GetNavigationArea()->SelectView(1500);
+    CActionEvent start(0, CActionEvent::Push, QStringLiteral("mode_method"));
+    EXPECT_TRUE(controller.FireEvent(start));
+    EXPECT_TRUE(control->ShowsView(MethodPage));
+    // As when the DTM has another look at the device that answers now.
+    EXPECT_TRUE(controller.OnUpdateUI(ControlUpdate::IdentityCheckStarted, {}));
+    EXPECT_EQ(MethodPage, controller.GetActiveViewId());
+    positioner.Run([](CPositionerChannel& channel) { channel.AbortConnection(); });
+    EXPECT_TRUE(control->Click(QStringLiteral("OK"))); // the method connects again
+    // Until it has ended, its page is there, with the way to cancel it.
+    EXPECT_TRUE(WaitFor([&] {
+        if (!control->Click(QStringLiteral("OK")))
+            control->Click(QStringLiteral("Cancel"));
+        EXPECT_NE(ConsistencyPage, controller.GetActiveViewId());
+        return controller.GetActiveViewId() != MethodPage || HasFailure();
+    }));
+    EXPECT_TRUE(control->ShowsView(1500));
+    EXPECT_TRUE(controller.IsEditAllowed());
+}
+
+TEST_F(OnlineControlThreads, KeepsPagesThatHoldEntries)
+{
+    Connect();
+    Open();
+    EXPECT_TRUE(control->ShowsView(1100));
+    CUIController& controller = control->GetController();
+    INavigationArea& navigation = *controller.GetNavigationArea();
+    EXPECT_TRUE(navigation.SelectView(1507));
+    const QPointer<CApplicationViewBase> changed = controller.GetView(1507);
+    changed->SetState(EDataState::Modified);
+    const auto bearsSign
+        = [&](std::int32_t viewId) { return navigation.GetItemData(navigation.FindItemByViewId(viewId))->state == 3; };
+    EXPECT_TRUE(navigation.SelectView(1508));
+    const QPointer<CApplicationViewBase> unchanged = controller.GetView(1508);
+    for (int round = 0; round < 20; ++round)
+        EXPECT_TRUE(navigation.SelectView(round % 2 == 0 ? 1500 : 1501));
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_TRUE(changed);
+    EXPECT_FALSE(unchanged);
+    EXPECT_TRUE(bearsSign(1507) && bearsSign(1500));
+    // A device that cannot be used has the tree built anew.
+    EXPECT_TRUE(dtm.ReleaseCommunication());
+    UseDevice("Another");
+    Connect();
+    EXPECT_TRUE(control->Shows(QStringLiteral("not the one that belongs here")));
+    EXPECT_TRUE(changed && bearsSign(1507));
+    control->SavePicture("entries");
+}
+
 TEST_F(OnlineControlThreads, StandsBesideAnother)
 {
     CSimulatedPositioner otherPositioner;
@@ -181,7 +238,7 @@ TEST_F(OnlineControlThreads, OpensItsPagesWhenTheUserWaitsNoLonger)
     EXPECT_TRUE(control->Close());
     SetBusTime(std::chrono::milliseconds(200));
     Open(); // the device has been read before
-    EXPECT_TRUE(control->Shows(QStringLiteral("has been read")));
+    EXPECT_TRUE(control->Shows(QStringLiteral("Connecting to the device")));
     EXPECT_TRUE(control->Click(QStringLiteral("Cancel")));
     EXPECT_EQ(1100, control->GetController().GetActiveViewId());
     SetBusTime({});

@@ -94,7 +94,14 @@ class IStatusArea {
 public:
     virtual ~IStatusArea() = default;
 
-    enum class EConnection { Connected = 0, Disconnected = 1, GoingOnline = 2, GoingOffline = 3, Aborted = 4 };
+    enum class EConnection {
+        Connected = 0,
+        Disconnected = 1,
+        GoingOnline = 2,
+        GoingOffline = 3,
+        Aborted = 4,
+        Silent = 5
+    };
     enum class EDataSet { Default = 0, ValidModified = 1, InvalidModified = 2, AllDataLoaded = 3 };
     enum class ELock { None = 0, DataSet = 1, DataSetLocked = 2, Device = 3, DeviceLocked = 4 };
     enum class EDevice { None = 0, Failure = 1, Check = 2, OutOfSpecification = 3, Maintenance = 4, Good = 5 };

@@ -108,6 +108,8 @@ void CStatusArea::SetConnectionState(EConnection state)
         return Show(Connection, CSharedIcons::GoingOffline);
     case EConnection::Aborted:
         return Show(Connection, CSharedIcons::Aborted);
+    case EConnection::Silent:
+        return Show(Connection, CSharedIcons::Aborted, 33);
     case EConnection::Disconnected:
         return Show(Connection, CSharedIcons::Disconnected, 1);
     }

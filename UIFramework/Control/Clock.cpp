@@ -28,7 +28,7 @@ QDateTime CClock::GetLocalTime() const
 CClock::TimerId CClock::Start(Duration period, std::function<void()> function)
 {
     period = std::max(period, Duration(1));
-    m_timers[++m_lastTimer] = { period, GetElapsed() + period, std::move(function) };
+    m_timers[++m_lastTimer] = { .period = period, .due = GetElapsed() + period, .function = std::move(function) };
     WakeForNext();
     return m_lastTimer;
 }
@@ -52,8 +52,12 @@ void CClock::Advance(Duration duration)
 
 std::map<CClock::TimerId, CClock::STimer>::iterator CClock::FindNext()
 {
-    return std::min_element(m_timers.begin(), m_timers.end(),
-        [](const auto& left, const auto& right) { return left.second.due < right.second.due; });
+    auto next = m_timers.end();
+    for (auto timer = m_timers.begin(); timer != m_timers.end(); ++timer) {
+        if (!timer->second.isCalling && (next == m_timers.end() || timer->second.due < next->second.due))
+            next = timer;
+    }
+    return next;
 }
 
 void CClock::RunDue()
@@ -61,9 +65,14 @@ void CClock::RunDue()
     const auto next = FindNext();
     if (next != m_timers.end() && next->second.due <= GetElapsed()) {
         next->second.due = GetElapsed() + next->second.period;
+        next->second.isCalling = true;
+        WakeForNext(); // the function may ask the user something
+        const TimerId timer = next->first;
         const auto function = next->second.function; // it may stop its timer
-        const QScopedValueRollback calling(m_isCalling, true); // a question to the user lets others run inside
+        const QScopedValueRollback calling(m_isCalling, true);
         LogFailureOf(u"A user interface failed to handle a timer.", HERE, function);
+        if (const auto called = m_timers.find(timer); called != m_timers.end())
+            called->second.isCalling = false;
     }
     WakeForNext();
 }

@@ -22,7 +22,7 @@ public:
     QDateTime GetLocalTime() const;
 
     // Calls the function each time that the period has passed, until it is stopped. A slow receiver misses calls; they
-    // never pile up.
+    // never pile up. While one asks the user something, the others go on.
     TimerId Start(Duration period, std::function<void()> function);
     void Stop(TimerId timer);
     // One of these functions runs.
@@ -36,9 +36,10 @@ private:
         Duration period;
         Duration due;
         std::function<void()> function;
+        bool isCalling = false;
     };
 
-    std::map<TimerId, STimer>::iterator FindNext();
+    std::map<TimerId, STimer>::iterator FindNext(); // of those that are not being called
     void RunDue();
     void WakeForNext();
 

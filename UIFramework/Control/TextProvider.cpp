@@ -36,6 +36,7 @@ const std::map<std::uint32_t, const char*> EnglishTexts {
     { 30, "This value is modified!" },
     { 31, "Collapse" },
     { 32, "Expand" },
+    { 33, "No answer" },
 };
 
 QString MarkMissing(const QString& key) { return QStringLiteral("##") + key; }

@@ -12,6 +12,16 @@
 #include <algorithm>
 #include <utility>
 
+namespace {
+
+// In the tree a changed value weighs more than one that is not available.
+std::int32_t ToShownState(EDataState state)
+{
+    return state == EDataState::Modified ? 3 : state == EDataState::NotAvailable ? 1 : std::int32_t(state);
+}
+
+}
+
 CApplicationViewBase::CApplicationViewBase(std::int32_t viewId, IUIController& controller)
     : QScrollArea(controller.GetFrameWindow())
     , m_viewId(viewId)
@@ -95,14 +105,16 @@ void CApplicationViewBase::UpdateViewState()
 
 void CApplicationViewBase::SetState(EDataState state)
 {
-    // In the tree a changed value weighs more than one that is not available.
-    const std::int32_t shown = state == EDataState::Modified ? 3
-        : state == EDataState::NotAvailable                  ? 1
-                                                             : std::int32_t(state);
+    const std::int32_t shown = ToShownState(state);
     if (shown == m_state)
         return;
     m_state = shown;
     m_controller.OnViewStateChanged(m_viewId);
+}
+
+bool CApplicationViewBase::HasEntries() const
+{
+    return m_state == ToShownState(EDataState::Modified) || m_state == ToShownState(EDataState::Error);
 }
 
 void CApplicationViewBase::SetTimer(std::int32_t id, std::chrono::milliseconds period)

@@ -27,6 +27,20 @@ TEST(Clock, RunsTimersInTheOrderOfTheirTime)
     EXPECT_NEAR(650, double(before.msecsTo(clock.GetLocalTime())), 50);
 }
 
+TEST(Clock, RunsTheOthersWhileOneAsksTheUser)
+{
+    CClock clock;
+    int questions = 0;
+    int others = 0;
+    clock.Start(milliseconds(5), [&] {
+        ++questions;
+        EXPECT_TRUE(QTest::qWaitFor([&, before = others] { return others >= before + 3; }, 5000));
+    });
+    clock.Start(milliseconds(5), [&] { ++others; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return questions >= 2; }, 5000));
+    EXPECT_GE(others / 3, questions - 1) << "nobody is asked a second time before he has answered";
+}
+
 TEST(Clock, RunsByItself)
 {
     CClock clock;
