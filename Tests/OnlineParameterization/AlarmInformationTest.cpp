@@ -38,4 +38,5 @@ TEST_F(AlarmInformationTest, TellsOfEveryAlarmInEachLanguage)
         }
     }
     EXPECT_EQ(Load(u"AlarmInformation", u"fr").GetAlarm(22).shortDescription, QStringLiteral("Friction too high"));
+    EXPECT_TRUE(dtm.Release());
 }
