@@ -442,6 +442,8 @@ CParameterFields::SOutcome CParameterFields::Write(
             continue;
         field->refusal = write(parameter, value);
         field->isApplied = field->refusal.isEmpty();
+        if (const auto* description = m_descriptions.GetParameter(m_dataSource, std::int32_t(parameter)))
+            field->applied = ReadValue(field->row, *description);
         ++(field->isApplied ? outcome.accepted : outcome.refused);
     }
     CheckAll();
@@ -455,7 +457,7 @@ bool CParameterFields::IsConfirmed(std::uint32_t parameter) const
         return true;
     const auto* description = m_descriptions.GetParameter(m_dataSource, std::int32_t(parameter));
     return description != nullptr
-        && IsSameInDevice(field->row, GetEntered(*field), ReadValue(field->row, *description).exact);
+        && IsSameInDevice(field->row, field->applied.exact, ReadValue(field->row, *description).exact);
 }
 
 bool CParameterFields::SetRefused(std::uint32_t parameter, const QString& reason)

@@ -155,6 +155,7 @@ private:
         bool isApplied = false; // written, and not read again yet
         bool isLocked = false;
         SQuantity known {}; // what the data set holds
+        SQuantity applied {}; // what it made of the written value, which may have more digits
         SQuantity shown {}; // by the program, in an entry
         SQuantity origin {}; // of a number, before the user chose another unit
         QString chosen {}; // of a choice, before the user changes it

@@ -26,7 +26,7 @@ CParameterView::CParameterView(std::int32_t viewId, const SPageContext& context,
 {
     m_parameters.FillLists();
     m_parameters.onChange = [this] {
-        m_message.Clear();
+        ForgetOutcome();
         UpdateEditability();
     };
     ConnectApplyButtons();
@@ -43,7 +43,7 @@ void CParameterView::ConnectApplyButtons()
 void CParameterView::Activate()
 {
     CDeviceView::Activate();
-    m_message.Clear();
+    ForgetOutcome();
     ReadLater();
 }
 
@@ -56,7 +56,7 @@ void CParameterView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
         UpdateEditability();
     } else if (kind == ControlUpdate::DownloadEnded || kind == ControlUpdate::UploadEnded) {
         m_isTransferring = false;
-        m_message.Clear();
+        ForgetOutcome();
         ReadLater();
     } else if (kind == ControlUpdate::StatusChanged) {
         const auto document = CGlobalUtilities::CreateDocumentFromText(text);
@@ -89,8 +89,7 @@ void CParameterView::ReadLater(std::optional<int> applyButton)
 void CParameterView::OnRead()
 {
     m_parameters.TakeBack();
-    m_message.Clear();
-    m_written = {};
+    ForgetOutcome();
     m_readGroup.reset();
     Read();
 }
@@ -137,8 +136,11 @@ void CParameterView::OnParameter(std::uint32_t parameter)
     const bool isWaiting = m_isReading && m_missing.empty();
     if (!m_parameters.Has(parameter) || isWaiting)
         return;
-    if (!m_hasAskedAgain && !m_parameters.IsConfirmed(parameter))
-        return;
+    if (!m_parameters.IsConfirmed(parameter)) {
+        if (!m_hasAskedAgain)
+            return; // older than what was written, perhaps
+        OnWriteFailed(parameter);
+    }
     m_parameters.Show(parameter);
     if (m_missing.erase(parameter) == 0)
         return;
@@ -183,7 +185,7 @@ void CParameterView::OnDefault()
     if (!IsEditable())
         return;
     m_parameters.ShowStandardValues();
-    m_message.Clear();
+    ForgetOutcome();
     UpdateEditability();
 }
 
@@ -194,6 +196,7 @@ void CParameterView::Apply(int applyButton)
     m_written = m_parameters.Write(
         [this](std::uint32_t parameter, const QString& value) { return Write(parameter, value); }, applyButton);
     if (m_written.accepted == 0) {
+        m_message.Show(CPageMessage::EKind::Note, QStringLiteral("Nothing was changed"));
         ShowOutcome(true);
         return UpdateEditability();
     }
@@ -221,6 +224,12 @@ void CParameterView::OnWriteFailed(std::uint32_t parameter)
     UpdateEditability();
 }
 
+void CParameterView::ForgetOutcome()
+{
+    m_message.Clear();
+    m_written = {};
+}
+
 void CParameterView::ShowOutcome(bool isConfirmed)
 {
     using enum CPageMessage::EKind;
@@ -234,7 +243,6 @@ void CParameterView::ShowOutcome(bool isConfirmed)
                       : QStringLiteral("Not everything could be read: the device does not answer"));
     else if (count > 0)
         m_message.Show(Success, QStringLiteral("Written"));
-    m_written = {};
 }
 
 void CParameterView::ApplyTexts()

@@ -58,6 +58,7 @@ private:
     void EndReading(bool isComplete);
     void OnSilence();
     void ReturnFocus();
+    void ForgetOutcome();
     void ShowOutcome(bool isConfirmed);
     QString Write(std::uint32_t parameter, const QString& value) const;
 

@@ -196,7 +196,9 @@ TEST_F(ParameterFields, KeepEntriesUntilTheyAreWrittenOrTakenBack)
     EXPECT_TRUE(parameters.IsValid()) << "it can be tried again";
 
     EXPECT_EQ("13=Other ", Write());
-    EXPECT_FALSE(parameters.IsConfirmed(13)) << "an older answer";
+    EXPECT_TRUE(parameters.IsConfirmed(13));
+    data.values[13] = u"Old maker";
+    EXPECT_FALSE(parameters.IsConfirmed(13)) << "a late answer";
     EXPECT_TRUE(parameters.SetRefused(13, QStringLiteral("No answer")));
     EXPECT_EQ(CSharedIcons::Rejected, GetSign(5));
     parameters.TakeBack();

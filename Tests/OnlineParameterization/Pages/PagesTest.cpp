@@ -51,6 +51,7 @@ TEST_F(PagesThreads, ChangeWhatTheDeviceHolds)
     EXPECT_FALSE(model.isEnabled());
     ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
     EXPECT_EQ(QStringLiteral("A-2040"), model.text());
+    EXPECT_TRUE(HasLabel(page, "Written"));
     Bytes record;
     positioner.Run(
         [&](CPositionerChannel& channel) { channel.device.Read(deadVolume.first, deadVolume.second, record); });
@@ -70,13 +71,49 @@ TEST_F(PagesThreads, KeepWhatTheDeviceHasNotTaken)
     const QWidget& page = view.GetPage();
     ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
     auto& model = FindField<CEntryBox>(page, "Model Number:");
+    const QString before = model.text();
     SetFault("WriteRequest", EBusFault::DeviceError);
     Type(model, "B-1");
     control->Click(QStringLiteral("Apply"));
     ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
+    EXPECT_TRUE(HasLabel(page, "Not written: 1 of 1 values. The marked fields tell why."));
+    control->SavePicture("not-taken");
+
+    // It stays, marked, while the user looks at something else.
+    Open(1500);
+    Open(1506);
+    ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
     EXPECT_EQ(QStringLiteral("B-1"), model.text());
     EXPECT_TRUE(model.IsRejected());
-    control->SavePicture("not-taken");
+    EXPECT_EQ(std::int32_t(EDataState::Error), view.GetState());
+    control->Click(QStringLiteral("Read"));
+    ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
+    EXPECT_EQ(before, model.text());
+    EXPECT_EQ(0, view.GetState());
+}
+
+TEST_F(PagesThreads, ShowWhatATransferHasWritten)
+{
+    const QWidget& page = Open(1506).GetPage();
+    ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
+    auto& model = FindField<CEntryBox>(page, "Model Number:");
+    auto& maker = FindField<CEntryBox>(page, "Manufacturer:");
+    Type(maker, "Another");
+    constexpr LONG ModelNumber = 67;
+    const auto access = dtm.As<IParameterAccess>();
+    _variant_t refusal;
+    access->SetEngineeringValue(DataSource::Offline, ModelNumber, _bstr_t(u"D-5").GetBSTR(), &refusal);
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return access->ManageEditSession(DataSource::Offline, LONG(EEditRequest::AcceptEdits), nullptr, answer);
+    }));
+    const _bstr_t id = u"7";
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return dtm.As<IDtmOnlineParameter>()->DownloadRequest(id.GetBSTR(), nullptr, answer);
+    }));
+    EXPECT_TRUE(Waits([&] { return !CanClick("Apply"); }));
+    EXPECT_TRUE(Waits([&] { return IsUsable(page) && model.text() == QStringLiteral("D-5"); }));
+    EXPECT_EQ(QStringLiteral("Another"), maker.text()) << "the user's own entry stays";
+    EXPECT_TRUE(CanClick("Apply"));
 }
 
 TEST_F(PagesThreads, LeaveTheBusAloneWhileNobodyLooks)
