@@ -364,6 +364,12 @@ QString CParameterFields::GetValue(int number) const
     return field != nullptr ? GetValue(*field) : QString();
 }
 
+bool CParameterFields::IsChanged(int number) const
+{
+    const SField* field = FindField(number);
+    return field != nullptr && IsChanged(*field);
+}
+
 QString CParameterFields::GetValue(const SField& field) const
 {
     const QString entered = GetEntered(field);

@@ -114,6 +114,7 @@ public:
     // Of a field without a parameter.
     void ShowValue(int field, const QString& value);
     QString GetValue(int field) const; // as it is written; empty: nothing is chosen
+    bool IsChanged(int field) const;
 
     struct SOutcome {
         int accepted = 0;

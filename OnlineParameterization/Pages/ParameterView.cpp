@@ -195,6 +195,9 @@ void CParameterView::Apply(int applyButton)
         return;
     m_written = m_parameters.Write(
         [this](std::uint32_t parameter, const QString& value) { return Write(parameter, value); }, applyButton);
+    const auto [accepted, refused] = WriteOwn(applyButton);
+    m_written.accepted += accepted;
+    m_written.refused += refused;
     if (m_written.accepted == 0) {
         m_message.Show(CPageMessage::EKind::Note, QStringLiteral("Nothing was changed"));
         ShowOutcome(true);

@@ -37,6 +37,8 @@ protected:
     void OnWriteFailed(std::uint32_t parameter) override;
     // Asks for these; for pages that have to tell the device something first.
     virtual void RequestReads(const std::vector<std::uint32_t>& parameters);
+    // Writes what the user has changed in fields without a parameter. They hold it once ShowValue says so.
+    virtual CParameterFields::SOutcome WriteOwn(int /*applyButton*/) { return {}; }
     // Enables what may be used now.
     virtual void UpdateEditability();
 

@@ -291,8 +291,11 @@ TEST_F(ParameterFields, ShowWhatCannotBeChanged)
     EXPECT_EQ(QStringLiteral("–"), fields.Get<CLabel>(11).text());
     parameters.ShowValue(13, QStringLiteral("5"));
     Type(13, "6");
-    EXPECT_TRUE(parameters.IsChanged());
-    EXPECT_EQ(QStringLiteral("6"), parameters.GetValue(13)) << "the page writes it";
+    EXPECT_TRUE(parameters.IsChanged(13));
+    EXPECT_EQ("", Write()) << "the page does that";
+    parameters.ShowValue(13, parameters.GetValue(13));
+    EXPECT_EQ(QStringLiteral("6"), Get(13).text());
+    EXPECT_FALSE(parameters.IsChanged());
 }
 
 TEST_F(ParameterFields, NeverShowAnOldValueAsTheOneOfNow)
