@@ -34,6 +34,10 @@ constexpr EOption Options[] = { PressureBoard, PressureUnit, TemperatureUnit, Va
 
 constexpr std::uint32_t ActualMode = 750; // every header shows it
 constexpr std::int32_t OnlineFunction = 3;
+// Of a DTM that has been lent its way to the device. Whatever is asked of it then opens a lost connection again.
+constexpr const OLECHAR* ReachableStates[]
+    = { u"Online", u"CommunicationSet", u"GoingOnline", u"GoingOffline", u"Aborted" };
+
 constexpr std::size_t LongestActivations = 19;
 constexpr std::size_t KeptActivations = 5;
 
@@ -150,8 +154,8 @@ void CEditModel::ReadInformation(const _bstr_t& information)
 
 void CEditModel::SetState(const _bstr_t& state)
 {
-    m_isOnline = state == u"Online";
-    if (!m_isOnline)
+    m_isReachable = std::ranges::find(ReachableStates, state) != std::end(ReachableStates);
+    if (state != u"Online")
         m_parts->session.answers.OnLoss();
     if (auto* view = GetShownView())
         view->RefreshControls();
@@ -182,7 +186,7 @@ bool CEditModel::AskForAnswer()
 {
     const IUIController& controller = GetController();
     const auto* view = GetShownView();
-    if (!m_isOnline || m_isTransferring || m_parts->methods.IsMethodRunning() || controller.HasWaitingNotifications()
+    if (!m_isReachable || m_isTransferring || m_parts->methods.IsMethodRunning() || controller.HasWaitingNotifications()
         || view == nullptr || !view->isVisible() || view->GetViewId() == CConsistencyView::Id)
         return false;
     m_parts->session.device.RequestRead(ActualMode); // also when no place is left: the device has not answered others
@@ -192,7 +196,7 @@ bool CEditModel::AskForAnswer()
 void CEditModel::ShowAge()
 {
     using enum IStatusArea::EConnection;
-    if (m_isOnline)
+    if (m_isReachable)
         GetController().GetStatusArea()->SetConnectionState(m_parts->session.answers.IsStale() ? Silent : Connected);
     if (auto* view = GetShownView())
         view->SetOld(m_parts->session.answers.IsStale());
@@ -217,7 +221,7 @@ void CEditModel::ShowNotice() const
     const bool showsValues = view != nullptr && view->GetViewId() != CConsistencyView::Id;
     const bool isStale = showsValues && m_parts->session.answers.IsStale();
     const char* key = nullptr;
-    if (isStale && m_isOnline)
+    if (isStale && m_isReachable)
         key = "ONLINE_NOTICE_SILENT";
     else if (userLevel.isEmpty() || userLevel == QStringLiteral("observer"))
         key = "ONLINE_NOTICE_OBSERVER";

@@ -16,8 +16,8 @@ public:
     void Stop() override;
     void UpdateUI(std::int32_t kind, const _bstr_t& data) override;
     bool HandleEvent(CUIEventBase& event) override;
-    // Only while the DTM is connected to the device.
-    bool IsEditAllowed() const override { return m_isOnline && CEditModelBase::IsEditAllowed(); }
+    // Also while the connection is lost, since an abort has to get through.
+    bool IsEditAllowed() const override { return m_isReachable && CEditModelBase::IsEditAllowed(); }
     bool CanClose() override;
     void OnViewStateChanged(std::int32_t viewId) override;
 
@@ -56,6 +56,6 @@ private:
 
     std::optional<SParts> m_parts;
     std::deque<std::int32_t> m_activations; // of pages, the latest first
-    bool m_isOnline = false;
+    bool m_isReachable = false;
     bool m_isTransferring = false; // the whole data set, at somebody's request
 };

@@ -156,7 +156,6 @@ TEST_F(OnlineControlThreads, LeavesTheUserInHisMethodWhenTheConnectionIsRenewed)
     EXPECT_TRUE(controller.OnUpdateUI(ControlUpdate::IdentityCheckStarted, {}));
     EXPECT_EQ(MethodPage, controller.GetActiveViewId());
     positioner.Run([](CPositionerChannel& channel) { channel.AbortConnection(); });
-    EXPECT_TRUE(control->Click(QStringLiteral("OK"))); // the method connects again
     // Until it has ended, its page is there, with the way to cancel it.
     EXPECT_TRUE(WaitFor([&] {
         if (!control->Click(QStringLiteral("OK")))
@@ -165,7 +164,7 @@ TEST_F(OnlineControlThreads, LeavesTheUserInHisMethodWhenTheConnectionIsRenewed)
         return controller.GetActiveViewId() != MethodPage || HasFailure();
     }));
     EXPECT_TRUE(control->ShowsView(1500));
-    EXPECT_TRUE(controller.IsEditAllowed());
+    EXPECT_FALSE(controller.IsNavigationAreaHidden());
 }
 
 TEST_F(OnlineControlThreads, KeepsPagesThatHoldEntries)
@@ -283,6 +282,15 @@ TEST_F(OnlineControlThreads, ShowsOldValuesAsOldUntilTheDeviceAnswersAgain)
         return !page.IsOld();
     }));
     EXPECT_TRUE(control->GetWindow().notice->isHidden());
+
+    positioner.Run([](CPositionerChannel& channel) { channel.AbortConnection(); });
+    EXPECT_TRUE(WaitFor([&] { return page.IsOld(); }));
+    EXPECT_TRUE(control->GetController().IsEditAllowed()) << "an abort opens the connection again";
+    control->SavePicture("lost");
+    EXPECT_TRUE(WaitFor([&] {
+        control->GetController().GetClock().Advance(std::chrono::seconds(1));
+        return !page.IsOld();
+    }));
 }
 
 TEST_F(OnlineControlThreads, CanBeClosedLaterThanAsked)
