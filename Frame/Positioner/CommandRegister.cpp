@@ -106,8 +106,10 @@ void CCommandRegister::Execute(const SDevice& device, double stepTime)
         Abort(device);
         return Tell(memory, request, { EStatus::Aborted });
     }
-    if (isRunning)
+    if (isRunning) {
+        m_isOwnTest = false; // from now on somebody waits for it
         return Tell(memory, request, { EStatus::InProgress });
+    }
     const SOutcome outcome = Answer(device, request, memory.Get<float>(Argument));
     Tell(memory, request, outcome);
     if (outcome.status != EStatus::InProgress)

@@ -249,13 +249,16 @@ double CPositioner::GetSetpoint() const
     const auto procedure = m_commands.GetSetpoint() ? m_commands.GetSetpoint() : m_calibration.GetSetpoint();
     if (procedure)
         return *procedure;
+    // Anything can be written there.
+    const auto follow
+        = [this](const SDevicePlace& place) { return std::fmin(std::fmax(m_records.Get<float>(place), -20.0), 120.0); };
     switch (m_records.Get<std::uint8_t>({ Output, Modes })) {
     case Automatic:
-        return m_records.Get<float>(Setpoint);
+        return follow(Setpoint);
     case RemoteCascade:
-        return m_records.Get<float>(RemoteSetpoint);
+        return follow(RemoteSetpoint);
     case Manual:
-        return m_records.Get<float>(OutputValue);
+        return follow(OutputValue);
     default:
         return m_valve.GetPosition();
     }

@@ -94,6 +94,7 @@ TEST_F(DeviceAccessThreads, EveryFaultEndsAndTheNextRequestWorks)
         { "ReadRequest", EBusFault::Aborts, Aborted },
         { "WriteRequest", EBusFault::None, {} },
         { "WriteRequest", EBusFault::Silent, NoAnswer },
+        { "WriteRequest", EBusFault::AnswerLost, NoAnswer },
         { "WriteRequest", EBusFault::DeviceError, "564 C2" },
         { "WriteRequest", EBusFault::CommunicationError, communicationError },
         { "WriteRequest", EBusFault::Malformed, "526 " },

@@ -272,6 +272,8 @@ TEST_F(FrameWindow, LetsTheDeviceMisbehave)
     Choose("Simulation", "The positioner answers");
     Choose("Device", "Identify");
     EXPECT_EQ(rightDevice, AnswerDialog());
+    Choose("Simulation", "The actuator leaks");
+    EXPECT_TRUE(Find("Simulation", "The actuator leaks")->isChecked());
     Close();
 }
 

@@ -66,6 +66,7 @@ protected:
 
 TEST_F(FrameUploadThreads, FetchesWhatTheDeviceHas)
 {
+    positioner.Run([](CPositionerChannel& channel) { channel.device.foreignFrames = 2; });
     ASSERT_TRUE(upload->Start(SendResults, 40, true));
     ASSERT_TRUE(Waits([&] { return hasEnded; }));
     ASSERT_LT(1U, frames.size());
