@@ -31,11 +31,15 @@ bool CMessageDecoupler::PostText(const _bstr_t& text)
     return Platform::PostWindowMessage(m_window, MessageText, 0, 0);
 }
 
-bool CMessageDecoupler::PostClose() { return Platform::PostWindowMessage(m_window, MessageCloseDecoupler, 0, 0); }
+bool CMessageDecoupler::PostClose()
+{
+    m_isClosing = true;
+    return Platform::PostWindowMessage(m_window, MessageCloseDecoupler, 0, 0);
+}
 
 void CMessageDecoupler::ProcessWindowMessage(const Platform::Message& message)
 {
-    if (message.number == MessageCloseDecoupler) {
+    if (message.number == MessageCloseDecoupler && m_isClosing) {
         // At once: the window itself stays for as long as a text is still being handled below this call.
         OnFinalMessage();
         Platform::DestroyHiddenWindow(m_window);

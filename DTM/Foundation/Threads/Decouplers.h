@@ -4,6 +4,7 @@
 #include "Platform/Threads/Apartment.h"
 #include "Platform/Threads/Waitable.h"
 
+#include <atomic>
 #include <cstdint>
 #include <deque>
 #include <memory>
@@ -33,6 +34,8 @@ public:
     // Both on any thread; false when it is closed already. Texts arrive in order.
     bool PostText(const _bstr_t& text);
     bool PostClose();
+    // Takes back a close that has not arrived yet. On the decoupler's own thread.
+    void CancelClose() { m_isClosing = false; }
     // The sink hears nothing more, not even of the close. On the decoupler's own thread.
     void Detach() { m_sink = nullptr; }
 
@@ -42,6 +45,7 @@ private:
 
     Platform::WindowId m_window = 0;
     IDecoupledMessages* m_sink;
+    std::atomic<bool> m_isClosing = false;
     Platform::CriticalSection m_lock; // guards the texts
     std::deque<_bstr_t> m_texts;
 };

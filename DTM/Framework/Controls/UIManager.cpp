@@ -37,6 +37,12 @@ void CUIManager::Shutdown()
     m_notifications.Stop(false, LongestWait);
 }
 
+void CUIManager::Reopen()
+{
+    CAutoLock lock(m_lock);
+    m_isClosing = false;
+}
+
 void CUIManager::CloseAll()
 {
     std::vector<_bstr_t> invokeIds;

@@ -15,6 +15,8 @@ public:
     void Initialize(IContainerServices* containerServices, IDTMNotification* notification);
     // Closes all controls and ends the notifications, once. On the frame's thread, which serves calls meanwhile.
     void Shutdown();
+    // Takes controls again after a shutdown.
+    void Reopen();
     // Lets go of the controls that have not unregistered.
     void RevokeControls();
 

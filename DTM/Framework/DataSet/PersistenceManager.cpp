@@ -1,6 +1,7 @@
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 
 #include "DTM/Documents/DeviceType.h"
+#include "DTM/Foundation/AtScopeEnd.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Failures/Logger.h"
@@ -142,6 +143,9 @@ void CPersistenceManager::WriteToStream(const ComPtr<IStream>& stream, bool clea
 std::uint32_t CPersistenceManager::CalculatePersistSize()
 {
     return RethrowFrom(HERE, [&] {
+        // As for a save, which may bring the data set up to date first.
+        SignalStatus(SaveBegins, HERE);
+        const CAtScopeEnd end([&] { SignalStatus(SaveEnds, HERE); });
         const ComPtr<IStream> stream = CStreamWrapper::CreateMemoryStream();
         Write(stream, false);
         return GetStreamSize(stream);

@@ -146,6 +146,7 @@ private:
 
     // It tells this object nothing more.
     void CloseDecoupler();
+    void BeginLife(EDtmState state);
     void EnterEnvironment(const _bstr_t& systemTag, const ComPtr<IFdtContainer>& container);
 
     ComPtr<IUnknown> m_outerObject;

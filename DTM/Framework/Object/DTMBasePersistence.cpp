@@ -16,12 +16,23 @@ HRESULT CDTMBase::_IsDirty()
     return isDirty ? S_OK : S_FALSE;
 }
 
+void CDTMBase::BeginLife(EDtmState state)
+{
+    const bool wasReleased = GetState() == EDtmState::Zombie;
+    SetState(state, false, {});
+    // The frame goes on with this object and must not lose it to the release that has not ended yet.
+    if (!wasReleased)
+        return;
+    if (m_decoupler)
+        m_decoupler->CancelClose();
+    GetUIManager().Reopen();
+}
+
 HRESULT CDTMBase::_InitNew()
 {
     const SourceLocation here = HERE_AS("CDTMBase::_InitNew (IPersistInit)");
     Trace(here);
-    return RunBody(here, ECondition::PersistInitNew, [&] { SetState(EDtmState::NewCreated, false, {}); }) ? S_OK
-                                                                                                          : E_FAIL;
+    return RunBody(here, ECondition::PersistInitNew, [&] { BeginLife(EDtmState::NewCreated); }) ? S_OK : E_FAIL;
 }
 
 HRESULT CDTMBase::_Load(const ComPtr<IStream>& stream)
@@ -30,7 +41,7 @@ HRESULT CDTMBase::_Load(const ComPtr<IStream>& stream)
     return RunBody(HERE, ECondition::PersistLoad,
                [&] {
                    GetPersistenceManager().ReadFromStream(stream);
-                   SetState(EDtmState::ExistingCreated, false, {});
+                   BeginLife(EDtmState::ExistingCreated);
                })
         ? S_OK
         : E_FAIL;
