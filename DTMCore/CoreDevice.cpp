@@ -12,7 +12,7 @@ SCoreDevice::SCoreDevice(const SEnvironment& environment, const _bstr_t& deviceT
     : model(environment.dtm, environment.connection.GetDevice())
     , modules(environment.dtm, model, environment.busInformation, environment.dpv0Configuration)
     , identity(environment.dtm, model, environment.connection, environment.requests)
-    , editSessions(environment.dtm, model, identity, environment.requests, environment.busInformation)
+    , editSessions(environment.dtm, model, identity, environment.requests, modules)
     , transfers(environment.dtm, model, environment.requests)
     , documentation(environment.dtm, model, identity, environment.requests)
     , items({ environment.dtm, model, environment.branding, gsd, environment.busInformation, identity, editSessions,

@@ -203,6 +203,7 @@ void CDTMCoreImpl::Register()
     tracker.RegisterTransition(EDtmState::Configured, EDtmState::CommunicationSet, this);
     tracker.RegisterTransition(EDtmState::Running, EDtmState::Configured, this);
     tracker.RegisterState(EDtmState::Zombie, this);
+    tracker.RegisterTransition(EDtmState::Zombie, EDtmState::ExistingCreated, this);
 }
 
 void CDTMCoreImpl::RegisterFunctions()
@@ -226,6 +227,8 @@ void CDTMCoreImpl::OnStateChanged(EDtmState previous, EDtmState current, const _
         GetDevice().modules.Restore();
     else if (current == EDtmState::Zombie)
         m_dpv0Configuration.SetValue({});
+    else if (previous == EDtmState::Zombie)
+        m_requests.SetShutDown(false); // the frame has loaded another data set in place of the release
     else
         SignalFunctionChanged(); // some functions need communication
 }
@@ -267,14 +270,17 @@ bool CDTMCoreImpl::Callback_SetParameters(CDTMParameterDocumentImpl& document)
         CMasterSlaveBusInfo received;
         document.WriteToTarget(received);
         const std::uint8_t address = received.GetBusAddress();
-        const _bstr_t& modules = received.GetModuleConfiguration();
-        const bool hasOtherModules = !modules.empty() && modules != m_busInformation.GetModuleConfiguration();
-        if (hasOtherModules && !GetDevice().modules.SetBusMasterPart(modules))
+        const bool hasOtherAddress = address != m_busInformation.GetBusAddress();
+        if (hasOtherAddress)
+            VerifyMayLeaveDevice();
+        const _bstr_t formerModules = m_busInformation.GetModuleConfiguration();
+        const _bstr_t modules = received.GetModuleConfiguration();
+        if (!modules.empty() && modules != formerModules && !GetDevice().modules.SetBusMasterPart(modules))
             throw CBaseException(HERE, ErrorCode::NotSpecified, {});
-        isChanged = hasOtherModules || address != m_busInformation.GetBusAddress();
+        isChanged = hasOtherAddress || formerModules != m_busInformation.GetModuleConfiguration();
         m_busInformation.SetBusAddress(address);
-        if (hasOtherModules)
-            m_busInformation.SetModuleConfiguration(modules);
+        if (hasOtherAddress)
+            FollowBusAddress();
     }
     const bool hasTag = document.GetDocument()->selectSingleNode(u"//FDT/DtmDevice/@fdt:tag") != nullptr;
     if (const _bstr_t tag = document.GetTag(); hasTag && tag != m_tag.GetValue()) {

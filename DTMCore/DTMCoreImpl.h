@@ -100,7 +100,12 @@ private:
     void Register(); // with the framework, once
     void RegisterFunctions();
     void CompleteDeviceType(CDeviceType& deviceType) const;
-    // Ends all use of the device, and gives the channel back.
+    // Throws 538, and tells the user, while a method runs that has to put the device into order at its end.
+    void VerifyMayLeaveDevice();
+    // What is under way ends, and the next request goes to the device at the new address.
+    void FollowBusAddress();
+    // On a thread of its own: ends all use of the device, and gives the channel back. False when it cannot begin.
+    bool BeginRelease();
     void ReleaseDevice();
     void CancelRunningRequest();
 
@@ -111,6 +116,7 @@ private:
     CBrandingManager m_branding;
     CDeviceConnection m_connection;
     std::atomic<bool> m_isReleasing = false; // from the frame's wish on, until it lends the next channel
+    std::atomic<bool> m_isReleaseAwaited = false; // the frame hears of its end
     Platform::Event m_isReleased { Platform::EReset::Manual, true };
     std::unique_ptr<CDevicePersistence> m_devicePersistence;
     std::unique_ptr<SCoreDevice> m_device; // from the choice of the device type on

@@ -42,19 +42,47 @@ private:
 
 bool CDTMCoreImpl::Callback_SetCommunication()
 {
+    if (GetCommunication() == nullptr)
+        return false;
     SCoreDevice& device = GetDevice();
     device.identity.Forget();
     device.model.GetOnlineConsistencyService()->Invalidate();
     m_connection.Open(*this, m_busInformation.GetBusAddress());
     device.model.GetCommunicationService()->GetOptimizer()->Clear();
-    m_isReleasing = false;
-    m_isReleased.Reset();
     m_requests.Start();
-    const bool isAccepted = GetCommunication() != nullptr
-        && m_requests.Push({ .run = [this] { m_connection.Attach(); }, .isUrgent = true });
-    if (!isAccepted)
-        ReleaseDevice();
-    return isAccepted;
+    if (!m_requests.Push({ .run = [this] { m_connection.Attach(); }, .isUrgent = true })) {
+        m_connection.Terminate();
+        return false;
+    }
+    m_isReleasing = false;
+    m_isReleaseAwaited = false;
+    m_isReleased.Reset();
+    return true;
+}
+
+void CDTMCoreImpl::VerifyMayLeaveDevice()
+{
+    if (!GetStateMachine().IsCommunicationSet() || GetDevice().model.GetOperations()->HasNoPendingAbortMethods())
+        return;
+    SignalError(GetLanguageText(u"METHOD_CANNOT_CANCEL"));
+    throw CBaseException(HERE, ErrorCode::DtmBusy, {});
+}
+
+void CDTMCoreImpl::FollowBusAddress()
+{
+    if (!GetStateMachine().IsCommunicationSet())
+        return;
+    m_connection.Leave();
+    CancelRunningRequest();
+    m_requests.Push({ .run =
+                          [this] {
+                              SCoreDevice& device = GetDevice();
+                              m_connection.MoveTo(m_busInformation.GetBusAddress());
+                              device.identity.Forget();
+                              device.model.GetOnlineConsistencyService()->Invalidate();
+                              device.model.GetCommunicationService()->GetOptimizer()->Clear();
+                          },
+        .isUrgent = true });
 }
 
 bool CDTMCoreImpl::Callback_PrepareToReleaseCommunication(bool& completesAsynchronously)
@@ -68,21 +96,35 @@ bool CDTMCoreImpl::Callback_PrepareToReleaseCommunication(bool& completesAsynchr
             throw CBaseException(HERE, ErrorCode::DtmBusy, {}); // the frame will hear once
         return true;
     }
-    completesAsynchronously = CInvokeDecoupler::Invoke(std::make_unique<CDecoupledRelease>(GetOuterObject(), [this] {
-        ReleaseDevice();
-        SignalPreparedToReleaseCommunication();
-    }));
-    if (!completesAsynchronously)
-        ReleaseDevice();
-    return true;
+    m_isReleaseAwaited = true;
+    completesAsynchronously = BeginRelease();
+    return completesAsynchronously;
 }
 
 bool CDTMCoreImpl::Callback_ReleaseCommunication()
 {
+    constexpr std::uint32_t LongestRelease = 1000; // milliseconds that the frame has to wait
+
     // The frame need not have prepared it, nor have waited for the end of that.
-    if (!m_isReleasing.exchange(true))
+    if (!m_isReleasing.exchange(true) && !BeginRelease())
+        return false;
+    if (WaitForSingleObjectWithMessageLoop(m_isReleased, m_requests.IsWaitingForCaller() ? 0 : LongestRelease))
+        return true;
+    // A silent device takes longer, and an event of the DTM from which the frame calls has to return first.
+    m_isReleaseAwaited = true;
+    return Platform::WaitForOne(m_isReleased, 0) != Platform::WaitTimeout; // just now
+}
+
+bool CDTMCoreImpl::BeginRelease()
+{
+    const bool hasBegun = CInvokeDecoupler::Invoke(std::make_unique<CDecoupledRelease>(GetOuterObject(), [this] {
         ReleaseDevice();
-    return WaitForSingleObjectWithMessageLoop(m_isReleased, Platform::Infinite);
+        if (m_isReleaseAwaited)
+            SignalPreparedToReleaseCommunication();
+    }));
+    if (!hasBegun)
+        m_isReleasing = false;
+    return hasBegun;
 }
 
 void CDTMCoreImpl::ReleaseDevice()
@@ -111,6 +153,8 @@ void CDTMCoreImpl::CancelRunningRequest()
 
 bool CDTMCoreImpl::Callback_PrepareToRelease()
 {
+    if (m_requests.IsWaitingForCaller())
+        throw CBaseException(HERE, ErrorCode::DtmBusy, {}); // the event that the frame is in has to return first
     m_requests.SetShutDown(true);
     if (m_device == nullptr)
         return true;

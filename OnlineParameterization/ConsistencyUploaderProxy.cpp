@@ -52,9 +52,8 @@ void CConsistencyUploaderProxy::Stop()
 void CConsistencyUploaderProxy::OnStateChanged(const _bstr_t& state)
 {
     const bool hadCommunication = m_hasCommunication;
-    m_isConnected = state == u"Online";
     m_hasCommunication
-        = m_isConnected || state == u"CommunicationSet" || state == u"GoingOnline" || state == u"GoingOffline";
+        = state == u"Online" || state == u"CommunicationSet" || state == u"GoingOnline" || state == u"GoingOffline";
     // The user need not ask for what he has just seen to.
     if (m_hasBegun && m_hasCommunication && !hadCommunication && (m_state == EState::Failed || m_state == EState::Idle))
         Begin();
@@ -97,7 +96,7 @@ bool CConsistencyUploaderProxy::OnUpdateUI(std::int32_t kind, const _bstr_t& dat
         OnStarted("ONLINE_CHECKING_IDENTITY_START");
         return true;
     case ControlUpdate::IdentityCheckEnded:
-        OnIdentityChecked(data != u"2");
+        OnIdentityChecked(data);
         return true;
     case ControlUpdate::ConsistencyStarted:
         OnStarted("ONLINE_CONSISTENCY_START");
@@ -126,11 +125,11 @@ void CConsistencyUploaderProxy::OnStarted(const char* textKey)
     Show(textKey, 0);
 }
 
-void CConsistencyUploaderProxy::OnIdentityChecked(bool isRightDevice)
+void CConsistencyUploaderProxy::OnIdentityChecked(const _bstr_t& outcome)
 {
-    if (!isRightDevice && m_isConnected)
+    if (outcome == u"2")
         return Fail("ONLINE_WRONG_DEVICE", "ONLINE_WRONG_DEVICE_ADVICE");
-    if (!isRightDevice)
+    if (outcome == u"3")
         return Fail("ONLINE_NO_ANSWER", "ONLINE_NO_ANSWER_ADVICE");
     Show("ONLINE_CHECKING_IDENTITY_END", 100);
     if (!IsNeeded(u"IsConsistencyUploadNeeded"))

@@ -57,7 +57,7 @@ private:
     void RestoreNavigation();
     void Finish(const char* textKey);
     void Fail(const char* textKey, const char* adviceKey);
-    void OnIdentityChecked(bool isRightDevice);
+    void OnIdentityChecked(const _bstr_t& outcome);
     void OnUploadEnded(const _bstr_t& outcome);
     void OnButton();
     void Cancel();
@@ -81,7 +81,6 @@ private:
     bool m_hasBegun = false;
     bool m_isMethodRunning = false;
     bool m_waitsForMethod = false; // there is something to do after it
-    bool m_isConnected = false; // to the device
     bool m_hasCommunication = false;
     CClock::TimerId m_timeout = 0;
     // What the page shows.

@@ -23,6 +23,12 @@ void CDeviceConnection::Detach()
     m_provider.DetachFromThread();
 }
 
+void CDeviceConnection::MoveTo(std::uint8_t busAddress)
+{
+    Close();
+    m_device.SetBusAddress(busAddress);
+}
+
 void CDeviceConnection::Close()
 {
     if (!m_access.IsConnected())

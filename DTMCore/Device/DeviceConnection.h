@@ -14,7 +14,11 @@ public:
     // The thread that uses the device holds the channel meanwhile.
     void Attach();
     // Only then may that thread use the device. On this thread alone.
-    bool IsAttached() const { return m_isAttached; }
+    bool IsAttached() const { return m_isAttached && !m_device.IsLeft(); }
+    // Nobody uses the device from now on, until MoveTo. Any thread.
+    void Leave() { m_device.Leave(); }
+    // Ends the connection: the next one goes to the address. On the thread that uses the device.
+    void MoveTo(std::uint8_t busAddress);
     // On the same thread: ends the connection and lets go of the channel.
     void Detach();
     // Disconnects, or aborts when that fails. On the thread that uses the device.

@@ -8,8 +8,8 @@
 #include "DTMCore/Controls.h"
 #include "DTMCore/Device/DeviceConnection.h"
 #include "DTMCore/Requests/CommandQueue.h"
-#include "DeviceModel/DeviceModelBase.h"
-#include "DeviceModel/Services/IdentificationService.h"
+#include "DeviceModel/Profibus/ProfibusDeviceModel.h"
+#include "DeviceModel/Profibus/ProfibusPAIdentificationService.h"
 #include "DeviceModel/Services/OnlineConsistencyService.h"
 
 void CDeviceIdentity::ShowMessage(std::int32_t messageType, const OLECHAR* textKey)
@@ -18,23 +18,27 @@ void CDeviceIdentity::ShowMessage(std::int32_t messageType, const OLECHAR* textK
         messageType, GetLanguageText(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"), GetLanguageText(textKey));
 }
 
-template <class Tell> void CDeviceIdentity::Refuse(const Tell& tellControl)
+template <class Tell> void CDeviceIdentity::Refuse(bool hasAnswered, const Tell& tellControl)
 {
+    m_hasAnswered = hasAnswered;
     if (IOnlineConsistencyService* consistency = m_model.GetOnlineConsistencyService())
         consistency->Invalidate(); // a cancel meant this attempt and not the next one
     tellControl();
-    m_identity = EDeviceIdentity::Refused;
     // Who is just leaving the device need not answer for it.
     if (!m_requests.IsStopping())
-        ShowMessage(FdtMessageStop, u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_ERROR_MSG");
-    m_connection.Close();
+        ShowMessage(FdtMessageStop,
+            hasAnswered ? u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_ERROR_MSG" : u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_SILENT_MSG");
+    Close();
 }
 
 bool CDeviceIdentity::Check(bool tellsSuccess)
 {
     CUIManager& controls = m_dtm.GetUIManager();
-    controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckStarted, {});
-    IIdentificationService* service = m_model.GetIdentificationService();
+    const bool wasRefused = m_identity.exchange(EDeviceIdentity::Checking) == EDeviceIdentity::Refused;
+    const bool isKnown = wasRefused && !tellsSuccess;
+    if (!isKnown)
+        controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckStarted, {});
+    CProfibusPAIdentificationService* service = m_model.GetProfibusIdentificationService();
     if (service != nullptr && service->ReadIdentificationData()) {
         if (tellsSuccess)
             ShowMessage(FdtMessageInformation, u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_OK_MSG");
@@ -42,36 +46,62 @@ bool CDeviceIdentity::Check(bool tellsSuccess)
         controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, u"1");
         return true;
     }
-    Refuse([&] { controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, u"2"); });
+    // Whoever has asked for the identity meanwhile gets a check of his own.
+    EDeviceIdentity checking = EDeviceIdentity::Checking;
+    m_identity.compare_exchange_strong(checking, EDeviceIdentity::Refused);
+    const bool hasAnswered = service != nullptr && service->HasOtherAnswered();
+    if (isKnown && hasAnswered == m_hasAnswered)
+        Close();
+    else
+        Refuse(hasAnswered, [&] {
+            controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, hasAnswered ? u"2" : u"3");
+        });
     return false;
 }
 
 void CDeviceIdentity::OnWrongDevice()
 {
-    if (m_identity == EDeviceIdentity::Refused)
-        return m_connection.Close();
+    if (m_identity.exchange(EDeviceIdentity::Refused) == EDeviceIdentity::Refused)
+        return Close();
     const auto tell = [&controls = m_dtm.GetUIManager()] {
         controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckStarted, {});
         controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, u"2");
     };
-    Refuse([&] {
+    Refuse(true, [&] {
         // It would take the user out of a method that still has something to say.
         if (!m_requests.IsAskingUser() || !m_requests.Push({ .run = tell, .isUrgent = true, .isLocal = true }))
             tell();
     });
 }
 
+void CDeviceIdentity::Close()
+{
+    m_connection.Close();
+    m_refusalTime = std::chrono::steady_clock::now();
+}
+
 bool CDeviceIdentity::HasDevice() const { return m_connection.IsAttached(); }
 
-bool CDeviceIdentity::Ensure()
+bool CDeviceIdentity::IsRefusalOver() const
+{
+    return m_identity == EDeviceIdentity::Refused && m_requests.GetRequestTime() > m_refusalTime;
+}
+
+bool CDeviceIdentity::EnsureDevice()
 {
     if (!HasDevice())
         return false;
-    if (m_identity == EDeviceIdentity::Unknown)
+    if (m_identity == EDeviceIdentity::Unknown || IsRefusalOver())
         Check(false);
+    return m_identity == EDeviceIdentity::Confirmed;
+}
+
+bool CDeviceIdentity::Ensure()
+{
+    if (!EnsureDevice())
+        return false;
     IOnlineConsistencyService* consistency = m_model.GetOnlineConsistencyService();
-    if (consistency != nullptr && m_identity == EDeviceIdentity::Confirmed && !consistency->IsConsistent()
-        && !consistency->CreateConsistentOnlineDataSet()) {
+    if (consistency != nullptr && !consistency->IsConsistent() && !consistency->CreateConsistentOnlineDataSet()) {
         EDeviceIdentity confirmed = EDeviceIdentity::Confirmed; // unless another device has turned up meanwhile
         m_identity.compare_exchange_strong(confirmed, EDeviceIdentity::Unknown);
     }
@@ -80,6 +110,8 @@ bool CDeviceIdentity::Ensure()
 
 bool CDeviceIdentity::IsCheckNeeded()
 {
-    EDeviceIdentity refused = EDeviceIdentity::Refused;
-    return m_identity.compare_exchange_strong(refused, EDeviceIdentity::Unknown) || refused == EDeviceIdentity::Unknown;
+    EDeviceIdentity identity = m_identity;
+    while (identity != EDeviceIdentity::Confirmed
+        && !m_identity.compare_exchange_weak(identity, EDeviceIdentity::Unknown)) { }
+    return identity != EDeviceIdentity::Confirmed;
 }

@@ -3,21 +3,22 @@
 #include "DTM/Interfaces/DtmInterfaces.h"
 
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 
 class CCommandQueue;
 class CDTMBase;
 class CDeviceConnection;
-class CDeviceModelBase;
+class CProfibusDeviceModel;
 
-enum class EDeviceIdentity : std::int32_t { Unknown = 0, Confirmed = 1, Refused = 2 };
+enum class EDeviceIdentity : std::int32_t { Unknown = 0, Confirmed = 1, Refused = 2, Checking = 3 };
 
 // Keeps the DTM from using a device that it is not made for. Checks on the device's thread; the answers may be asked
 // for and forgotten on any.
 class CDeviceIdentity {
 public:
     // None is owned.
-    CDeviceIdentity(CDTMBase& dtm, CDeviceModelBase& model, CDeviceConnection& connection, CCommandQueue& requests)
+    CDeviceIdentity(CDTMBase& dtm, CProfibusDeviceModel& model, CDeviceConnection& connection, CCommandQueue& requests)
         : m_dtm(dtm)
         , m_model(model)
         , m_connection(connection)
@@ -25,16 +26,20 @@ public:
     {
     }
 
-    // Asks the device and tells the online control; the user hears of the wrong device, and of the right one if wanted.
-    // The wrong one is disconnected.
+    // Asks the device and tells the online control; the user hears of a wrong or silent device, and of the right one if
+    // wanted. Any but the right one is disconnected.
     bool Check(bool tellsSuccess);
     // The frame has lent a channel, and the device's thread holds it: a request may be older than the connection that
     // the frame is just opening.
     bool HasDevice() const;
     // Before the device is used: checks it unless that was done, and reads what the online data set lacks. False when
-    // the device must not be used.
+    // the device must not be used. A refusal holds for the requests that were made before it alone; later ones have the
+    // device checked again, of which nobody hears unless it is the right one now.
     bool Ensure();
-    EDeviceIdentity Get() const { return m_identity; }
+    // The same without the reading.
+    bool EnsureDevice();
+    // For the request under way.
+    EDeviceIdentity Get() const { return IsRefusalOver() ? EDeviceIdentity::Unknown : m_identity.load(); }
     void Forget() { m_identity = EDeviceIdentity::Unknown; }
     // A refusal is forgotten by asking, so that the next user interface checks the device anew.
     bool IsCheckNeeded();
@@ -43,12 +48,16 @@ public:
     void OnWrongDevice();
 
 private:
-    template <class Tell> void Refuse(const Tell& tellControl);
+    bool IsRefusalOver() const;
+    template <class Tell> void Refuse(bool hasAnswered, const Tell& tellControl);
+    void Close();
     void ShowMessage(std::int32_t messageType, const OLECHAR* textKey);
 
     CDTMBase& m_dtm;
-    CDeviceModelBase& m_model;
+    CProfibusDeviceModel& m_model;
     CDeviceConnection& m_connection;
     CCommandQueue& m_requests;
     std::atomic<EDeviceIdentity> m_identity = EDeviceIdentity::Unknown;
+    std::chrono::steady_clock::time_point m_refusalTime; // on the device's thread, as the next
+    bool m_hasAnswered = false; // the refused device
 };

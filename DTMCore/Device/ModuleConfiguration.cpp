@@ -6,6 +6,7 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Failures/Logger.h"
 #include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "DTM/Framework/Controls/UIManager.h"
@@ -20,17 +21,16 @@ CProfibusExportService& CModuleConfiguration::GetService() const { return *m_mod
 void CModuleConfiguration::SetUp(const CGsdExtractor& gsd)
 {
     GetService().ApplyGsd(gsd);
-    // Without a GSD file the part would describe another device, and be stored.
-    m_busInformation.SetModuleConfiguration(
-        GetService().HasGsd() ? GetService().GetBusMasterConfigurationPart() : _bstr_t());
+    m_busInformation.SetModuleConfiguration({});
+    UpdateBusMasterPart();
 }
 
 void CModuleConfiguration::Restore()
 {
     RestoreChoice();
     // The data set was made without a GSD file.
-    if (GetService().HasGsd() && m_busInformation.GetModuleConfiguration().empty())
-        m_busInformation.SetModuleConfiguration(GetService().GetBusMasterConfigurationPart());
+    if (m_busInformation.GetModuleConfiguration().empty())
+        UpdateBusMasterPart();
 }
 
 void CModuleConfiguration::RestoreChoice()
@@ -40,12 +40,10 @@ void CModuleConfiguration::RestoreChoice()
         GetService().RebuildChannels(false);
         return;
     }
-    if (!GetService().SetDPV0Configuration(stored))
+    if (!Choose(stored))
         GetLogger().Log(LOG_LEVEL_WARNING, m_dtm.GetTag(), HERE,
             u"Persistent module configuration data does not match with GSD information.", {});
-    const _bstr_t& busMasterPart = m_busInformation.GetModuleConfiguration();
-    if (!busMasterPart.empty() && busMasterPart != GetService().GetBusMasterConfigurationPart())
-        GetService().SetBusMasterConfigurationPart(busMasterPart);
+    SetBusMasterPart(m_busInformation.GetModuleConfiguration());
     GetService().RebuildChannels(true);
 }
 
@@ -87,14 +85,14 @@ bool CModuleConfiguration::Set(const _bstr_t& configuration)
     if (IsStored(configuration))
         return true;
     const _bstr_t previous = GetService().GetDPV0Configuration();
-    if (!GetService().SetDPV0Configuration(configuration)) {
+    if (!Choose(configuration)) {
         // What stands in front of an unreadable place was taken, but neither the channels nor the bus master know it.
-        GetService().SetDPV0Configuration(previous);
+        Choose(previous);
         return false;
     }
     m_stored.SetValue(configuration);
     const bool hasChannels = GetService().RebuildChannels(false);
-    m_busInformation.SetModuleConfiguration(GetService().GetBusMasterConfigurationPart());
+    UpdateBusMasterPart();
     LogChange();
     m_dtm.SignalSaveRequest();
     return hasChannels;
@@ -113,7 +111,26 @@ void CModuleConfiguration::LogChange()
 
 bool CModuleConfiguration::SetBusMasterPart(const _bstr_t& text)
 {
-    return GetService().SetBusMasterConfigurationPart(text);
+    const CAutoLock lock(*m_model.GetParameters().GetLock());
+    if (!GetService().SetBusMasterConfigurationPart(text))
+        return false;
+    m_busInformation.SetModuleConfiguration(
+        GetService().HasGsd() ? GetService().GetBusMasterConfigurationPart() : text);
+    return true;
+}
+
+void CModuleConfiguration::UpdateBusMasterPart()
+{
+    const CAutoLock lock(*m_model.GetParameters().GetLock());
+    // Without a GSD file the part would describe another device, and be stored.
+    if (GetService().HasGsd())
+        m_busInformation.SetModuleConfiguration(GetService().GetBusMasterConfigurationPart());
+}
+
+bool CModuleConfiguration::Choose(const _bstr_t& configuration)
+{
+    const CAutoLock lock(*m_model.GetParameters().GetLock());
+    return GetService().SetDPV0Configuration(configuration);
 }
 
 void CModuleConfiguration::FillParameters(const IXMLDOMNodePtr& document) const

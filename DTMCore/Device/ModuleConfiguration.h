@@ -9,7 +9,7 @@ class CProfibusDeviceModel;
 class CProfibusExportService;
 
 // Which modules the device has in its cyclic exchange: keeps the choice of the export service, what the data set stores
-// of it and what the bus master gets to know in line. The frame's thread.
+// of it and what the bus master gets to know in line. The frame's thread, but for UpdateBusMasterPart.
 class CModuleConfiguration {
 public:
     // None is owned. The stored text is a DPV0Configuration document, or empty.
@@ -33,8 +33,10 @@ public:
     // False when it is refused, or when not all of its channels could be made. Failures are thrown.
     bool Set(const _bstr_t& configuration);
     _bstr_t GetSelectionLayout(const _bstr_t& configuration) const;
-    // What the frame gives back of the bus master's part.
+    // What the frame gives back of the bus master's part; the chosen modules stay in it. False when it is refused.
     bool SetBusMasterPart(const _bstr_t& text);
+    // The user parameters in it have changed. Any thread.
+    void UpdateBusMasterPart();
     void FillParameters(const IXMLDOMNodePtr& document) const;
 
     // Tells the control that chooses the modules whether it may.
@@ -43,6 +45,8 @@ public:
 private:
     CProfibusExportService& GetService() const;
     void RestoreChoice();
+    // The modules are the bus master's too, under the stores' lock.
+    bool Choose(const _bstr_t& configuration);
     bool IsStored(const _bstr_t& configuration) const;
     void LogChange();
 

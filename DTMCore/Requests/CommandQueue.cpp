@@ -12,6 +12,7 @@ void CCommandQueue::Start()
     m_requests.Start([this](CommandRequest& request) {
         const CommandRequest own = std::move(request); // ends here, where it may use the queue
         m_isAskingUser = own.asksUser;
+        m_requestTime = own.time;
         LogFailureOf({}, HERE, own.run);
         m_isAskingUser = false;
     });

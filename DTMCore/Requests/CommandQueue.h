@@ -6,6 +6,7 @@
 #include "Platform/Text/Bstr.h"
 
 #include <atomic>
+#include <chrono>
 #include <cstddef>
 #include <functional>
 #include <memory>
@@ -23,6 +24,7 @@ struct CommandRequest {
     bool isLocal = false; // needs no device: is carried out even when the DTM leaves the device
     std::function<void()> withdraw = {}; // called when it is taken back, but not when it is dropped
     bool asksUser = false; // through a page in a user interface, which must be able to answer
+    std::chrono::steady_clock::time_point time = std::chrono::steady_clock::now();
 };
 
 // Runs when the last copy goes: a dropped request that holds one ends like one that was carried out.
@@ -40,6 +42,10 @@ public:
     void Start();
     // False when the queue is not running, or about to stop and the request is not local: it is dropped.
     bool Push(CommandRequest request);
+    // The device's thread has called the frame, which is calling the DTM from there: nothing goes on until it returns.
+    bool IsWaitingForCaller() const { return m_requests.IsWaitingForCaller(); }
+    // When the request under way was made. On the device's thread.
+    std::chrono::steady_clock::time_point GetRequestTime() const { return m_requestTime; }
     // The device's thread waits for the user, or may do so next.
     bool IsAskingUser() const { return m_isAskingUser; }
     std::size_t GetCount() const { return m_requests.GetCount(); }
@@ -56,6 +62,7 @@ public:
     bool IsShutDown() const { return m_isShutDown; }
 
 private:
+    std::chrono::steady_clock::time_point m_requestTime;
     std::atomic<bool> m_isAskingUser = false;
     std::atomic<bool> m_isStopping = false;
     std::atomic<bool> m_isShutDown = false;

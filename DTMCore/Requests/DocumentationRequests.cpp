@@ -28,6 +28,8 @@ struct SAnswer {
 _bstr_t CDocumentationRequests::Get(const _bstr_t& functionCall)
 {
     m_dtm.GetFunctionManager().CheckFunctionAvailable(GetFunctionIdFromFunctionCall(functionCall), true);
+    if (m_requests.IsWaitingForCaller())
+        throw CBaseException(HERE, ErrorCode::DtmBusy, {});
     m_requests.Start();
     // The frame may ask again while it waits here, so each request has an answer of its own.
     const auto answer = std::make_shared<SAnswer>();

@@ -1,6 +1,5 @@
 #include "DTMCore/Requests/EditSessions.h"
 
-#include "DTM/Communication/Profibus/BusInformation.h"
 #include "DTM/Documents/AuditTrailEvent.h"
 #include "DTM/Foundation/Failures/Logger.h"
 #include "DTM/Foundation/Text/Conversions.h"
@@ -13,6 +12,7 @@
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DTM/Framework/Object/DTMBase.h"
 #include "DTMCore/Device/DeviceIdentity.h"
+#include "DTMCore/Device/ModuleConfiguration.h"
 #include "DTMCore/Requests/CommandQueue.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Methods/BuiltIns/MethodPage.h"
@@ -253,7 +253,7 @@ void CEditSessions::AcceptEdits(std::int32_t dataSource)
     }
     // Before the save, which stores it.
     if (isUserParameters)
-        m_busInformation.SetModuleConfiguration(m_model.GetProfibusExportService()->GetBusMasterConfigurationPart());
+        m_modules.UpdateBusMasterPart();
     if (!hasChanges)
         return;
     if (isOffline)

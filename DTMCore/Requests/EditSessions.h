@@ -10,7 +10,7 @@
 class CCommandQueue;
 class CDTMBase;
 class CDeviceIdentity;
-class CMasterSlaveBusInfo;
+class CModuleConfiguration;
 class CProfibusDeviceModel;
 
 // The edit sessions of the DTM's user interfaces: decides on the caller's thread whether a request is taken, and does
@@ -19,12 +19,12 @@ class CEditSessions {
 public:
     // None is owned.
     CEditSessions(CDTMBase& dtm, CProfibusDeviceModel& model, CDeviceIdentity& identity, CCommandQueue& requests,
-        CMasterSlaveBusInfo& busInformation)
+        CModuleConfiguration& modules)
         : m_dtm(dtm)
         , m_model(model)
         , m_identity(identity)
         , m_requests(requests)
-        , m_busInformation(busInformation)
+        , m_modules(modules)
     {
     }
 
@@ -60,6 +60,6 @@ private:
     CProfibusDeviceModel& m_model;
     CDeviceIdentity& m_identity;
     CCommandQueue& m_requests;
-    CMasterSlaveBusInfo& m_busInformation;
+    CModuleConfiguration& m_modules;
     std::atomic<std::uint32_t> m_limit = 100;
 };

@@ -37,7 +37,13 @@ void CProfibusPAIdentificationService::SetManufacturerIdParameter(std::uint32_t 
 bool CProfibusPAIdentificationService::ReadIdentificationData()
 {
     bool isIdentified = false;
-    LogFailureOf({}, HERE.NamedInLog(), [&] { isIdentified = EnsureConnect() && ReadAndCompare(); });
+    m_hasOtherAnswered = false;
+    LogFailureOf({}, HERE.NamedInLog(), [&] {
+        if (!EnsureConnect())
+            return;
+        isIdentified = ReadAndCompare();
+        m_hasOtherAnswered = !isIdentified;
+    });
     return isIdentified;
 }
 

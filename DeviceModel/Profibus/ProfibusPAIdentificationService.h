@@ -28,6 +28,8 @@ public:
 
     // Without any parameter set, every device that answers is the right one.
     bool ReadIdentificationData() override;
+    // Why the latest answer of it was no: another device is there. Else none could be asked.
+    bool HasOtherAnswered() const { return m_hasOtherAnswered; }
 
     // Before a command uses the device: asks it once for each connection, as another one may be there the next time.
     // True when it is connected and the right one; false when the caller may connect, as there is nothing to compare or
@@ -57,4 +59,5 @@ private:
     std::function<void()> m_onWrongDevice;
     std::uint32_t m_identifiedConnection = 0; // the latest one with the right device; 0 is none
     bool m_isAsking = false;
+    bool m_hasOtherAnswered = false;
 };

@@ -23,7 +23,7 @@ enum : LONG {
     ConsistencyEnded = 142, // success, canceled or error
     // To the online control alone.
     IdentityCheckStarted = 150,
-    IdentityCheckEnded = 151, // "1" for the right device, "2" for a wrong or silent one
+    IdentityCheckEnded = 151, // "1" for the right device, "2" for another one, "3" when it does not answer
     // Transfers of the whole data set, once each; their ends tell "Success", "Error" or "Canceled".
     DownloadStarted = 500,
     UploadStarted = 501,

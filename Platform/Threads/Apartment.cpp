@@ -4,6 +4,7 @@
 #include "Platform/Threads/Proxies.h"
 #include "Platform/Threads/ThreadRecord.h"
 
+#include <algorithm>
 #include <utility>
 
 using Platform::Apartment;
@@ -106,6 +107,14 @@ std::shared_ptr<Apartment> GetCurrentApartment() { return ThreadRecord::GetCurre
 HRESULT CallInApartment(const std::shared_ptr<Apartment>& apartment, const std::function<HRESULT()>& function)
 {
     return apartment ? apartment->Call(function) : CO_E_NOTINITIALIZED;
+}
+
+bool IsInCallFrom(const Thread& thread)
+{
+    const ThreadRecord& current = ThreadRecord::GetCurrent();
+    const Lock lock;
+    return std::ranges::any_of(
+        current.runningCalls, [&](const QueuedCall* call) { return call->caller.id == thread.GetId(); });
 }
 
 }

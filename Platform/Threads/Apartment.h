@@ -66,6 +66,10 @@ Y6_EXPORT std::shared_ptr<Apartment> GetCurrentApartment(); // null outside of a
 Y6_EXPORT HRESULT CallInApartment(
     const std::shared_ptr<Apartment>& apartment, const std::function<HRESULT()>& function);
 
+// Whether the calling thread is inside a call from the other one, which goes on only when that has ended.
+class Thread;
+Y6_EXPORT bool IsInCallFrom(const Thread& thread);
+
 // A window toolkit on this thread sleeps in its own loop: the function wakes it when something is queued, and it then
 // calls DispatchWaiting. The function runs on any thread and only wakes. Empty takes it back: it is not running any
 // more when this returns.

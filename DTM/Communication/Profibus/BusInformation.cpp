@@ -4,6 +4,7 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Text/StringUtilities.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
 
@@ -56,6 +57,7 @@ void CBusInformation::ReadFromXML(const _bstr_t& text)
 void CBusInformation::Parse(const _bstr_t& text)
 {
     RethrowFrom(HERE, [&] {
+        const CAutoLock lock(m_lock);
         m_values = {};
         const IXMLDOMDocument2Ptr document = GetXMLLoader().LoadFromString(text, false, GetNullNamespaceManager());
         if (document->selectSingleNode(m_form.presence)) {
@@ -71,14 +73,21 @@ void CBusInformation::Parse(const _bstr_t& text)
     });
 }
 
+CBusInformation::Values CBusInformation::GetValues() const
+{
+    const CAutoLock lock(m_lock);
+    return m_values;
+}
+
 _bstr_t CBusInformation::GetXML() const
 {
+    const Values values = GetValues();
     std::u16string text = u"<BusInformation xmlns='x-schema:DTMParameterSchema.xml' "
                           u"xmlns:fdt='x-schema:FDTDataTypesSchema.xml' >\n<";
     text.append(m_form.element).append(u" ");
     for (std::size_t i = 0; i < m_form.attributes.size(); ++i) {
-        if (m_form.attributes[i].isRequired || !m_values[i].empty())
-            AppendAttribute(text, m_form.attributes[i].name, m_values[i]);
+        if (m_form.attributes[i].isRequired || !values[i].empty())
+            AppendAttribute(text, m_form.attributes[i].name, values[i]);
     }
     return text + u"/>\n</BusInformation>";
 }
@@ -89,8 +98,10 @@ bool CBusInformation::IsEqual(const CBusInformation& other) const noexcept
     const bool isComparable = LogFailureOf({}, HERE, [&] {
         if (typeid(*this) != typeid(other))
             throw std::bad_cast();
+        const Values values = GetValues();
+        const Values otherValues = other.GetValues();
         for (std::size_t i = 0; i < m_form.attributes.size(); ++i)
-            isEqual = isEqual && (!m_form.attributes[i].isRequired || m_values[i] == other.m_values[i]);
+            isEqual = isEqual && (!m_form.attributes[i].isRequired || values[i] == otherValues[i]);
     });
     return isComparable && isEqual;
 }
@@ -108,17 +119,19 @@ bool CBusInformation::Update(const IXMLDOMDocument2Ptr& document) const
     const IXMLDOMElementPtr element = document->selectSingleNode(_bstr_t(u"//BusInformation/") + m_form.element);
     if (!element)
         return false;
+    const Values values = GetValues();
     for (std::size_t i = 0; i < m_form.attributes.size(); ++i) {
         const auto& attribute = m_form.attributes[i];
         const bool isMissing = attribute.isRequired && element->getAttribute(attribute.name).vt == VT_NULL;
-        if (isMissing || !m_values[i].empty())
-            element->setAttribute(attribute.name, m_values[i]);
+        if (isMissing || !values[i].empty())
+            element->setAttribute(attribute.name, values[i]);
     }
     return true;
 }
 
 void CBusInformation::SetValue(std::size_t index, const _bstr_t& value)
 {
+    const CAutoLock lock(m_lock);
     if (m_values[index] == value)
         return;
     m_values[index] = value;
@@ -140,7 +153,7 @@ void CMasterSlaveBusInfo::SetBusAddress(std::uint8_t address)
     SetValue(Address, CConversions::ToString(std::uint32_t { address }));
 }
 
-const _bstr_t& CMasterSlaveBusInfo::GetModuleConfiguration() const { return GetValue(ModuleConfiguration); }
+_bstr_t CMasterSlaveBusInfo::GetModuleConfiguration() const { return GetValue(ModuleConfiguration); }
 
 void CMasterSlaveBusInfo::SetModuleConfiguration(const _bstr_t& configuration)
 {

@@ -2,6 +2,7 @@
 
 #include "DTM/Foundation/Streams/ChangeMark.h"
 #include "DTM/Interfaces/DtmInterfaces.h"
+#include "Platform/Threads/Waitable.h"
 
 #include <array>
 #include <cstddef>
@@ -20,7 +21,8 @@ struct SBusInformationForm {
     std::span<const SAttribute> attributes; // the address first, a decimal number
 };
 
-// A DTM's address on its bus: the BusInformation element of its parameter document. New objects count as modified.
+// A DTM's address on its bus: the BusInformation element of its parameter document. New objects count as modified. Any
+// thread.
 class CBusInformation : public IPersistence {
 public:
     void ReadFromXML(const _bstr_t& text) override;
@@ -47,18 +49,23 @@ protected:
     }
     CBusInformation(const CBusInformation& other)
         : m_form(other.m_form)
-        , m_values(other.m_values)
+        , m_values(other.GetValues())
     {
     }
     CBusInformation& operator=(const CBusInformation&) = delete;
 
     // By the position of the attribute in the form.
-    const _bstr_t& GetValue(std::size_t index) const { return m_values[index]; }
+    _bstr_t GetValue(std::size_t index) const { return GetValues()[index]; }
     void SetValue(std::size_t index, const _bstr_t& value);
 
 private:
+    using Values = std::array<_bstr_t, 4>;
+
+    Values GetValues() const;
+
     const SBusInformationForm& m_form;
-    std::array<_bstr_t, 4> m_values;
+    mutable Platform::CriticalSection m_lock; // guards the values
+    Values m_values;
     CChangeMark m_isModified;
 };
 
@@ -71,7 +78,7 @@ public:
     std::uint8_t GetBusAddress() const; // throws when the address is not a number from 0 to 255
     void SetBusAddress(std::uint8_t address);
     // The device's part of the bus master's configuration, as hexadecimal text.
-    const _bstr_t& GetModuleConfiguration() const;
+    _bstr_t GetModuleConfiguration() const;
     void SetModuleConfiguration(const _bstr_t& configuration);
 };
 

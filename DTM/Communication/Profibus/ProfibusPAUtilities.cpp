@@ -16,10 +16,19 @@ CDPV1AccessSynchron& CProfibusPAUtilities::GetAccess(const SourceLocation& here)
     return *m_access;
 }
 
+CDPV1AccessSynchron& CProfibusPAUtilities::UseDevice(const SourceLocation& here) const
+{
+    CDPV1AccessSynchron& access = GetAccess(here);
+    if (m_isLeft)
+        throw CBaseException(here, ErrorCode::NoConnection, {});
+    return access;
+}
+
 void CProfibusPAUtilities::SetBusAddress(std::uint8_t busAddress)
 {
     GetAccess(HERE).SetConnectionParameters(busAddress, 0, {});
     m_isBusAddressSet = true;
+    m_isLeft = false;
 }
 
 bool CProfibusPAUtilities::IsConnected() const { return m_access != nullptr && m_access->IsConnected(); }
@@ -28,7 +37,7 @@ std::uint32_t CProfibusPAUtilities::GetConnectionNumber() const { return GetAcce
 
 void CProfibusPAUtilities::QuickConnect()
 {
-    CDPV1AccessSynchron& access = GetAccess(HERE);
+    CDPV1AccessSynchron& access = UseDevice(HERE);
     if (!m_isBusAddressSet)
         throw CBaseException(HERE, ErrorCode::NotInitialized, {});
     access.SetTimeouts(QuickTimeout, QuickTimeout, QuickTimeout);
@@ -40,18 +49,18 @@ void CProfibusPAUtilities::QuickConnect()
 
 _bstr_t CProfibusPAUtilities::ReadFromDevice(std::uint8_t slot, std::uint8_t index)
 {
-    return RethrowFrom(HERE, [&] { return GetAccess(HERE).Read(slot, index); });
+    return RethrowFrom(HERE, [&] { return UseDevice(HERE).Read(slot, index); });
 }
 
 void CProfibusPAUtilities::WriteToDevice(std::uint8_t slot, std::uint8_t index, const _bstr_t& data)
 {
-    RethrowFrom(HERE, [&] { GetAccess(HERE).Write(slot, index, data); });
+    RethrowFrom(HERE, [&] { UseDevice(HERE).Write(slot, index, data); });
 }
 
 SProfibusAddress CProfibusPAUtilities::GetBlockAddressFromBlockTypeAndNumber(EPABlockType type, std::uint8_t number)
 {
     return RethrowFrom(HERE, [&] {
-        CDPV1AccessSynchron& access = GetAccess(HERE);
+        CDPV1AccessSynchron& access = UseDevice(HERE);
         const std::uint32_t connection = access.GetConnectionNumber();
         if (!m_directory || m_directoryConnection != connection) {
             m_directory.reset();

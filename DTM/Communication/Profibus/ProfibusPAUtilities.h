@@ -4,6 +4,7 @@
 #include "DTM/Foundation/Failures/BaseException.h"
 #include "Platform/Text/Bstr.h"
 
+#include <atomic>
 #include <cstdint>
 #include <optional>
 
@@ -16,6 +17,9 @@ class CProfibusPAUtilities {
 public:
     void SetDPV1Access(CDPV1AccessSynchron* access) { m_access = access; } // not owned
     void SetBusAddress(std::uint8_t busAddress);
+    // Connecting, reading and writing throw 578 from now on, until a bus address is set. Any thread.
+    void Leave() { m_isLeft = true; }
+    bool IsLeft() const { return m_isLeft; }
 
     bool IsConnected() const;
     std::uint32_t GetConnectionNumber() const; // another one for each connection
@@ -35,9 +39,11 @@ public:
 
 private:
     CDPV1AccessSynchron& GetAccess(const SourceLocation& here) const;
+    CDPV1AccessSynchron& UseDevice(const SourceLocation& here) const; // unless it was left
 
     CDPV1AccessSynchron* m_access = nullptr;
     bool m_isBusAddressSet = false;
+    std::atomic<bool> m_isLeft = false;
     std::optional<CBlockDirectory> m_directory; // of that connection
     std::uint32_t m_directoryConnection = 0;
 };

@@ -40,6 +40,8 @@ public:
     // without the queue, which cannot be started again then: its handler must not need what is destroyed next.
     void Stop(bool pumpMessages, std::uint32_t milliseconds = Platform::Infinite);
     bool IsRunning() const;
+    // The item under way has called the calling thread: who waits for the queue there waits for ever.
+    bool IsWaitingForCaller() const;
 
     // False when the queue is not running; the item is then dropped.
     bool PushBack(Item item)
@@ -134,6 +136,12 @@ template <class Item> bool CWorkerQueue<Item>::IsRunning() const
 {
     const std::lock_guard lock(m_state->lock);
     return m_state->thread != nullptr;
+}
+
+template <class Item> bool CWorkerQueue<Item>::IsWaitingForCaller() const
+{
+    const std::lock_guard lock(m_state->lock);
+    return m_state->thread != nullptr && Platform::IsInCallFrom(*m_state->thread);
 }
 
 template <class Item> template <class Predicate> bool CWorkerQueue<Item>::PushBehind(Item item, Predicate predicate)
