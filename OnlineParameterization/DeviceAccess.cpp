@@ -13,8 +13,23 @@ void CDeviceAccess::RequestWrite(std::uint32_t parameterId) const
     Manage(EEditRequest::Write, CConversions::ToString(parameterId));
 }
 
+void CDeviceAccess::RequestWrite(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent) const
+{
+    VARIANT_BOOL unused = VARIANT_FALSE;
+    CheckResult(GetInterface()->RequestParameterWrite(
+        GetDataSource(), context.GetBSTR(), LONG(parameterId), isUrgent ? VARIANT_TRUE : VARIANT_FALSE, &unused));
+}
+
+void CDeviceAccess::CancelWrites(const _bstr_t& context) const
+{
+    VARIANT_BOOL unused = VARIANT_FALSE;
+    CheckResult(GetInterface()->CancelParameterWrites(context.GetBSTR(), VARIANT_FALSE, &unused));
+}
+
 void CDeviceAccess::RequestUrgentRead(std::uint32_t parameterId) const
 {
+    if (!m_isReady)
+        return;
     VARIANT_BOOL unused = VARIANT_FALSE;
     CheckResult(
         GetInterface()->RequestParameterRead(GetDataSource(), nullptr, LONG(parameterId), VARIANT_TRUE, &unused));
@@ -29,4 +44,17 @@ QString CDeviceAccess::Write(std::uint32_t parameterId, const QString& value) co
     if (refusal.isEmpty())
         RequestWrite(parameterId);
     return refusal;
+}
+
+QString CDeviceAccess::WriteRecord(const std::vector<SEntry>& entries) const
+{
+    if (!IsEditAllowed())
+        return GetController().GetTextResource().GetText(QStringLiteral("ONLINE_EDIT_NOT_ALLOWED"));
+    for (const SEntry& entry : entries) {
+        if (QString refusal = Enter(entry.parameterId, entry.value); !refusal.isEmpty())
+            return refusal;
+    }
+    if (!entries.empty())
+        RequestWrite(entries.front().parameterId);
+    return {};
 }

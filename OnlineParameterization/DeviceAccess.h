@@ -2,6 +2,8 @@
 
 #include "DevicePages/DataAccess.h"
 
+#include <vector>
+
 // The device as the pages of one control reach it: through the DTM's online data set. What is requested happens later,
 // and the DTM then tells each parameter that has come from the device (ControlUpdate::ParameterReceived) or could not
 // be written (ParameterWriteFailed).
@@ -14,6 +16,7 @@ public:
 
     // While the device is not ready, no reads are requested: each would have the DTM check it anew.
     void SetReady(bool isReady) { m_isReady = isReady; }
+    bool IsReady() const { return m_isReady; }
 
     // False when the DTM takes no more requests for now.
     bool RequestRead(std::uint32_t parameterId) const;
@@ -21,8 +24,18 @@ public:
     void RequestUrgentRead(std::uint32_t parameterId) const;
     // Enters the value and has it written. Answers why not, or nothing. Refuses while nobody may edit.
     QString Write(std::uint32_t parameterId, const QString& value) const;
+    // The values of one record of the device, such as the settings of an alarm or the time: enters them all, then has
+    // the record written once. When one is refused, nothing is written.
+    struct SEntry {
+        std::uint32_t parameterId;
+        QString value;
+    };
+    QString WriteRecord(const std::vector<SEntry>& entries) const;
     // Without asking who the user is.
     void RequestWrite(std::uint32_t parameterId) const;
+    // Writes of one context can be taken back together. An urgent one goes before everything that waits.
+    void RequestWrite(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent) const;
+    void CancelWrites(const _bstr_t& context) const;
 
 private:
     bool m_isReady = true;

@@ -3,137 +3,271 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 
+#include <algorithm>
+
+using namespace std::chrono_literals;
+
 namespace {
 
 enum ERecord : std::uint32_t { Request = 199, Status = 200, Response = 201, Argument = 202, Completion = 203 };
 
-constexpr auto LongestWait = std::chrono::seconds(30); // for the bus to answer or to fail
+constexpr auto LongestWrite = 30s; // for the bus to take it or to fail
+constexpr auto LongestAnswer = 1s; // then it is asked for again
+constexpr int MostQuestions = 10;
+constexpr int MostAborts = 60;
+const _bstr_t Context = u"DeviceCommand"; // of the writes
+
+// The device only tells something: its state, the settings of an alarm, results.
+bool IsQuestion(std::uint32_t number)
+{
+    constexpr std::pair<std::uint32_t, std::uint32_t> Questions[] = { { 22, 23 }, { 26, 26 }, { 29, 31 }, { 39, 39 },
+        { CDeviceCommand::AskFailureModeCommand, CDeviceCommand::AskFailureModeCommand }, { 47, 47 }, { 51, 56 },
+        { 192, 203 } };
+    return std::ranges::any_of(
+        Questions, [=](const auto& range) { return number >= range.first && number <= range.second; });
+}
 
 std::uint32_t ToNumber(const QString& value) { return value.toUInt(); } // 0 when it is not known
 
+}
+
+CDeviceCommand::CCaller::CCaller(CDeviceCommand& command, std::function<void(const SReply&)> onReply)
+    : m_command(command)
+    , m_onReply(std::move(onReply))
+{
+    m_command.m_callers.push_back(this);
+}
+
+CDeviceCommand::CCaller::~CCaller()
+{
+    Drop();
+    std::erase(m_command.m_callers, this);
 }
 
 void CDeviceCommand::Stop()
 {
     m_waiting.clear();
     m_wantsFailureMode = false;
-    m_clock.Stop(std::exchange(m_timeout, 0));
+    StopTimer();
 }
 
-bool CDeviceCommand::Send(std::uint32_t command, double argument)
+void CDeviceCommand::StartTimer(CClock::Duration period, void (CDeviceCommand::*step)())
 {
-    if (!m_device.IsEditAllowed())
+    StopTimer();
+    m_timer = m_clock.Start(period, [this, step] { (this->*step)(); });
+}
+
+// Sending
+
+bool CDeviceCommand::Send(const SCommand& command)
+{
+    if (IsQuestion(command.number) ? !m_device.IsReady() : !m_device.IsEditAllowed())
         return false;
-    Push({ command, argument });
-    return true;
-}
-
-void CDeviceCommand::AskFailureMode()
-{
-    if (!IsFree())
-        return;
-    // The end of what runs is for the page that has begun it.
-    m_wantsFailureMode = !m_answer || m_answer->status != EStatus::InProgress;
-    RequestAnswer();
-}
-
-// What runs in the device may have been begun by an earlier user interface.
-void CDeviceCommand::AskFailureModeNow()
-{
-    if (!std::exchange(m_wantsFailureMode, false) || !IsFree())
-        return;
-    if (EStatus(ToNumber(m_device.GetValue(Status))) != EStatus::InProgress)
-        Push({ AskFailureModeCommand });
-}
-
-void CDeviceCommand::ForgetAnswer(std::uint32_t command)
-{
-    if (m_answered == command)
-        m_answer.reset();
-}
-
-void CDeviceCommand::Push(const SCommand& command)
-{
-    ForgetAnswer(command.command);
     m_waiting.push_back(command);
     SendNext();
+    return true;
 }
 
 void CDeviceCommand::SendNext()
 {
-    if (m_isSending || m_waiting.empty())
+    // Its answer would be lost with the next command; but no command waits for an answer for long.
+    const bool isAnswerDue = m_stage == EStage::Written && m_attempts == 0;
+    if (m_waiting.empty() || m_stage == EStage::Writing || isAnswerDue)
         return;
     const SCommand next = m_waiting.front();
     m_waiting.pop_front();
-    ForgetAnswer(next.command);
-    m_isLost = false;
-    m_isSending = true;
-    m_state.m_lastCommand = next.command;
-    m_state.m_commandState = m_state.m_commandResult = 0;
-    m_timeout = m_clock.Start(LongestWait, [this] { EndSending(false); }); // its answer may still come
+    CCaller* const loser = IsAsking() ? m_last.caller : nullptr;
+    const std::uint32_t lost = m_last.number;
+    KeepRunning();
+    m_attempts = 0;
+    Write(next);
+    Tell(loser, { .command = lost, .outcome = EOutcome::Lost });
+}
+
+bool CDeviceCommand::Abort(CCaller* caller)
+{
+    if (!m_device.IsEditAllowed())
+        return false;
+    const std::deque<SCommand> dropped = std::exchange(m_waiting, {});
+    KeepRunning(); // what the abort overtakes may have reached the device all the same
+    m_attempts = 0;
+    Write({ AbortCommand, 0, caller });
+    for (const SCommand& command : dropped) {
+        if (command.caller != caller)
+            Tell(command.caller, { .command = command.number, .outcome = EOutcome::Refused });
+    }
+    return true;
+}
+
+void CDeviceCommand::Drop(const CCaller* caller)
+{
+    std::erase_if(m_waiting, [&](const SCommand& command) { return command.caller == caller; });
+    const bool isOnItsWay = m_stage == EStage::Writing && m_last.caller == caller && m_last.number != AbortCommand;
+    for (SCommand* command : { &m_last, &m_running }) {
+        if (command->caller == caller)
+            command->caller = nullptr;
+    }
+    if (!isOnItsWay)
+        return;
+    LogFailureOf({}, HERE, [&] { m_device.CancelWrites(Context); });
+    StopTimer();
+    m_stage = EStage::Idle;
+    m_last = {};
+    SendNext();
+}
+
+void CDeviceCommand::KeepRunning()
+{
+    if (m_last.caller != nullptr && m_last.number != AbortCommand && !IsQuestion(m_last.number))
+        m_running = m_last;
+}
+
+void CDeviceCommand::Write(const SCommand& command)
+{
+    m_last = command;
+    m_stage = EStage::Writing;
+    StartTimer(LongestWrite, &CDeviceCommand::OnWritten); // perhaps: its answer will tell
+    const bool isRequested = LogFailureOf(u"A command could not be given to the device.", HERE, [&] {
+        EnterRecord(command);
+        m_device.RequestWrite(Request, Context, command.number == AbortCommand);
+    });
+    if (!isRequested)
+        OnRefused();
+}
+
+void CDeviceCommand::EnterRecord(const SCommand& command) const
+{
     const auto enter = [this](std::uint32_t parameter, const QString& value) {
         const QString refusal = m_device.Enter(parameter, value);
         if (!refusal.isEmpty())
             throw CBaseException(HERE, ToBstr(refusal), {});
     };
-    const bool isRequested = LogFailureOf(u"A command could not be given to the device.", HERE, [&] {
-        // A command never goes out with the argument of another one.
-        enter(Argument, QString::number(next.argument, 'g', 9));
-        // Entered values stay until the record has gone out: a clear status is then no answer from before.
-        for (const std::uint32_t answer : { Status, Response, Completion })
-            m_device.Enter(answer, QStringLiteral("0"));
-        enter(Request, QString::number(next.command));
-        m_device.RequestWrite(Request);
-        m_device.RequestUrgentRead(Request); // after the write
-    });
-    if (!isRequested)
-        EndSending(true);
+    // A command never goes out with the argument of another one.
+    enter(Argument, QString::number(command.argument, 'g', 9));
+    // A clear status is then no answer from before.
+    for (const std::uint32_t answer : { Status, Response, Completion })
+        m_device.Enter(answer, QStringLiteral("0"));
+    enter(Request, QString::number(command.number));
 }
 
-void CDeviceCommand::EndSending(bool isLost)
+void CDeviceCommand::OnWritten()
 {
-    m_clock.Stop(std::exchange(m_timeout, 0));
-    m_isSending = false;
-    m_isLost = isLost;
+    m_stage = EStage::Written;
+    m_attempts = 0;
+    StartTimer(LongestAnswer, &CDeviceCommand::AskAgain);
+    RequestAnswer();
+}
+
+void CDeviceCommand::OnRefused()
+{
+    StopTimer();
+    const SCommand refused = m_last;
+    if (refused.number == AbortCommand && ++m_attempts < MostAborts) {
+        // The valve has to stop: nothing else goes out before. The user is told at once.
+        StartTimer(LongestAnswer, &CDeviceCommand::WriteAgain);
+        if (m_attempts > 1)
+            return;
+    } else {
+        m_stage = EStage::Idle;
+        m_last = {};
+    }
+    Tell(refused.caller, { .command = refused.number, .outcome = EOutcome::Refused });
     SendNext();
 }
 
-void CDeviceCommand::RequestAnswer() const { m_device.RequestRead(Request); }
-
-bool CDeviceCommand::IsAnswer(std::int32_t kind, const _bstr_t& data)
-{
-    return kind == ControlUpdate::ParameterReceived && data == CConversions::ToString(std::uint32_t { Completion });
-}
-
-std::optional<CDeviceCommand::SAnswer> CDeviceCommand::GetAnswer(std::uint32_t command) const
-{
-    return m_answered == command ? m_answer : std::nullopt;
-}
+// Answers
 
 void CDeviceCommand::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
 {
-    if (IsAnswer(kind, data)) {
+    const auto concerns = [&](std::uint32_t parameter) { return data == CConversions::ToString(parameter); };
+    if (kind == ControlUpdate::ParameterReceived && concerns(Completion)) // the last one of the record
         ReadAnswer();
-        AskFailureModeNow();
-    } else if (kind == ControlUpdate::ParameterWriteFailed && !GetAnswer(m_state.m_lastCommand)
-        && data == CConversions::ToString(std::uint32_t { Request })) {
-        EndSending(true);
+    else if (m_stage != EStage::Writing || !concerns(Request))
+        return;
+    else if (kind == ControlUpdate::ParameterWritten)
+        OnWritten();
+    else if (kind == ControlUpdate::ParameterWriteFailed)
+        OnRefused();
+}
+
+void CDeviceCommand::RequestAnswer() const { m_device.RequestUrgentRead(Request); }
+
+void CDeviceCommand::AskAgain()
+{
+    if (++m_attempts < MostQuestions) {
+        RequestAnswer();
+        return SendNext();
     }
+    StopTimer();
+    Tell(m_last.caller, { .command = m_last.number, .outcome = EOutcome::Lost });
+    SendNext();
 }
 
 void CDeviceCommand::ReadAnswer()
 {
-    const SAnswer answer { EStatus(ToNumber(m_device.GetValue(Status))), ToNumber(m_device.GetValue(Response)),
-        m_device.GetValue(Argument).toDouble(), ToNumber(m_device.GetValue(Completion)) };
-    // What was not sent has no answer, even if the device remembers one to an earlier command of the same number.
-    if (m_isLost || ToNumber(m_device.GetValue(Request)) != m_state.m_lastCommand || answer.status == EStatus::Clear)
+    const SReply answer { .command = ToNumber(m_device.GetValue(Request)),
+        .status = EStatus(ToNumber(m_device.GetValue(Status))),
+        .result = ToNumber(m_device.GetValue(Response)),
+        .argument = m_device.GetValue(Argument).toDouble(),
+        .completion = ToNumber(m_device.GetValue(Completion)) };
+    // Until it is written, the record holds what was entered.
+    if (m_stage == EStage::Writing || (answer.status == EStatus::Clear && answer.command != 0))
         return;
-    m_answered = m_state.m_lastCommand;
-    m_answer = answer;
-    m_state.m_commandState = std::uint32_t(answer.status);
-    m_state.m_commandResult = answer.response;
-    if (m_answered == AskFailureModeCommand && answer.status != EStatus::InProgress)
+    if (answer.command == AskFailureModeCommand && answer.status != EStatus::InProgress)
         m_state.m_headerIndicatorShown = answer.argument == 1;
-    if (m_isSending)
-        EndSending(false);
+    // What was not sent has no answer, even if the device remembers one to an earlier command of the same number.
+    if (m_stage != EStage::Idle && answer.command == m_last.number) {
+        StopTimer();
+        m_stage = EStage::Answered;
+        TakeAnswer(m_last, answer);
+    } else if (answer.command == m_running.number || answer.status == EStatus::InProgress) {
+        m_running.number = answer.command;
+        TakeAnswer(m_running, answer);
+    }
+    AskFailureModeNow(answer.status);
+    SendNext();
+}
+
+void CDeviceCommand::TakeAnswer(SCommand& command, const SReply& answer)
+{
+    const bool isEnd = answer.status != EStatus::InProgress;
+    if (command.caller == nullptr && !isEnd)
+        command.caller = FindFollower(answer.command);
+    CCaller* const caller = isEnd ? std::exchange(command.caller, nullptr) : command.caller;
+    if (isEnd && answer.command == AbortCommand)
+        m_running = {};
+    Tell(caller, answer);
+}
+
+CDeviceCommand::CCaller* CDeviceCommand::FindFollower(std::uint32_t number) const
+{
+    const auto found = std::ranges::find_if(
+        m_callers, [=](const CCaller* caller) { return std::ranges::count(caller->m_followed, number) != 0; });
+    return found != m_callers.end() ? *found : nullptr;
+}
+
+void CDeviceCommand::Tell(CCaller* caller, const SReply& reply) const
+{
+    if (caller == nullptr || std::ranges::count(m_callers, caller) == 0)
+        return;
+    const auto onReply = caller->m_onReply; // it may go meanwhile
+    LogFailureOf(u"A page failed to handle the answer to its command.", HERE, [&] { onReply(reply); });
+}
+
+// Failure mode
+
+void CDeviceCommand::AskFailureMode()
+{
+    if (!IsFree())
+        return;
+    m_wantsFailureMode = true;
+    RequestAnswer();
+}
+
+// What runs in the device may have been begun by an earlier user interface, and its end is for the page that follows
+// it.
+void CDeviceCommand::AskFailureModeNow(EStatus status)
+{
+    if (std::exchange(m_wantsFailureMode, false) && IsFree() && status != EStatus::InProgress)
+        m_waiting.push_back({ .number = AskFailureModeCommand });
 }

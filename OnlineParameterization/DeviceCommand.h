@@ -4,25 +4,68 @@
 #include "OnlineParameterization/DeviceUIState.h"
 
 #include <deque>
+#include <functional>
 #include <optional>
+#include <vector>
 
-// The only way to the device's command record (parameters 199 to 203). A command goes out whole, one after the other;
-// the device answers in the same record. Pages ask for the answer when they hear of the record's last parameter:
+// The only way to the device's command record (parameters 199 to 203). A command goes out whole, and the next one
+// follows when the device has it; an abort goes before everything. Whoever sends commands has a caller of his own,
+// which hears what becomes of them and of no others:
 //
-//     command.Send(10);
-//     void OnUpdateUI(kind, data) { if (CDeviceCommand::IsAnswer(kind, data)) Show(command.GetAnswer(10)); }
+//     CDeviceCommand::CCaller m_caller { GetContext().command, [this](const auto& reply) { Show(reply); } };
+//     m_caller.Send(33);
+//
+// What takes its time in the device is rather a matter for CDeviceProcedure, results one for CFrameUpload.
 //
 // The edit model owns it. On the window thread.
 class CDeviceCommand {
 public:
     enum class EStatus : std::uint32_t { Clear, InProgress, Finished, Aborted, Failed };
-    struct SAnswer {
+    enum class EOutcome {
+        Answered, // by the device; again each time that it is asked while the command is in progress
+        Refused, // by the DTM or the device, or an abort came first: it has not begun
+        Lost // there is no answer, so nobody knows; one may still come
+    };
+    struct SReply {
+        std::uint32_t command = 0;
+        EOutcome outcome = EOutcome::Answered;
+        // Of the same answer of the device:
         EStatus status = EStatus::Clear;
-        std::uint32_t response = 0; // CDeviceUIState::GetCommandResultText
+        std::uint32_t result = 0; // CDeviceUIState::GetCommandResultText
         double argument = 0;
         std::uint32_t completion = 0;
+
+        bool IsFinished() const { return outcome == EOutcome::Answered && status == EStatus::Finished; }
+        bool IsInProgress() const { return outcome == EOutcome::Answered && status == EStatus::InProgress; }
     };
-    static constexpr std::uint32_t AskFailureModeCommand = 44;
+    enum ENumber : std::uint32_t { AskFailureModeCommand = 44, ContinueCommand = 254, AbortCommand = 255 };
+
+    class CCaller {
+    public:
+        CCaller(CDeviceCommand& command, std::function<void(const SReply&)> onReply);
+        ~CCaller();
+        CCaller(const CCaller&) = delete;
+        CCaller& operator=(const CCaller&) = delete;
+
+        // False, and no reply, for whoever may not: questions, which change nothing in the device, are for everybody,
+        // the rest for those who may edit.
+        bool Send(std::uint32_t number, double argument = 0) { return m_command.Send({ number, argument, this }); }
+        // Drops what waits, whoever has sent it, and is repeated until the device has it.
+        bool Abort() { return m_command.Abort(this); }
+        // Its own commands that have not gone out yet are forgotten, and it hears no more of the others.
+        void Drop() { m_command.Drop(this); }
+        // From now on it also hears of these when they run in the device, whoever has sent them.
+        void Follow(std::vector<std::uint32_t> numbers) { m_followed = std::move(numbers); }
+        // Has the device tell again how far it is.
+        void Ask() { m_command.RequestAnswer(); }
+
+    private:
+        friend CDeviceCommand;
+
+        CDeviceCommand& m_command;
+        const std::function<void(const SReply&)> m_onReply;
+        std::vector<std::uint32_t> m_followed;
+    };
 
     CDeviceCommand(const CDeviceAccess& device, CDeviceUIState& state, CClock& clock)
         : m_device(device)
@@ -33,17 +76,6 @@ public:
     ~CDeviceCommand() { Stop(); }
     CDeviceCommand(const CDeviceCommand&) = delete;
     CDeviceCommand& operator=(const CDeviceCommand&) = delete;
-
-    // False while nobody may edit: nothing is sent. The first answer comes by itself.
-    bool Send(std::uint32_t command, double argument = 0);
-    // Has the device tell again how far it is.
-    void RequestAnswer() const;
-    static bool IsAnswer(std::int32_t kind, const _bstr_t& data);
-    // None when the device's last answer was to another command, or before it has answered.
-    std::optional<SAnswer> GetAnswer(std::uint32_t command) const;
-    // Whether the last command was lost on its way: the device has not begun it. Without that and without an answer
-    // nobody knows.
-    bool IsLost() const { return m_isLost; }
 
     // Asks whether the device is in failure mode, for the header of every page and every user. Not while the device
     // runs a command, whoever has sent it, or somebody has reserved the record.
@@ -71,27 +103,52 @@ public:
 
 private:
     struct SCommand {
-        std::uint32_t command = 0;
+        std::uint32_t number = 0;
         double argument = 0;
+        CCaller* caller = nullptr; // none any more when it has heard the end
+    };
+    enum class EStage {
+        Idle,
+        Writing,
+        Written, // and not answered yet
+        Answered
     };
 
-    bool IsFree() const { return !m_isSending && m_waiting.empty() && m_reservations == 0; }
-    void AskFailureModeNow();
-    void ForgetAnswer(std::uint32_t command);
-    void Push(const SCommand& command);
+    bool Send(const SCommand& command);
+    bool Abort(CCaller* caller);
+    void Drop(const CCaller* caller);
+    void KeepRunning();
+    void RequestAnswer() const;
+    bool IsAsking() const { return m_stage == EStage::Written && m_timer != 0; }
+    bool IsFree() const
+    {
+        return m_stage != EStage::Writing && !IsAsking() && m_waiting.empty() && m_reservations == 0;
+    }
+    void AskFailureModeNow(EStatus status);
     void SendNext();
+    void Write(const SCommand& command);
+    void WriteAgain() { Write(SCommand(m_last)); }
+    void EnterRecord(const SCommand& command) const;
+    void OnWritten();
+    void OnRefused();
+    void AskAgain();
     void ReadAnswer();
-    void EndSending(bool isLost);
+    void TakeAnswer(SCommand& command, const SReply& answer);
+    CCaller* FindFollower(std::uint32_t number) const;
+    void Tell(CCaller* caller, const SReply& reply) const;
+    void StartTimer(CClock::Duration period, void (CDeviceCommand::*step)());
+    void StopTimer() { m_clock.Stop(std::exchange(m_timer, 0)); }
 
     const CDeviceAccess& m_device;
     CDeviceUIState& m_state;
     CClock& m_clock;
+    std::vector<CCaller*> m_callers;
     std::deque<SCommand> m_waiting;
-    bool m_isSending = false; // the device has not answered the last one yet
-    bool m_isLost = false;
+    SCommand m_last; // that was sent
+    EStage m_stage = EStage::Idle; // of the last one
+    SCommand m_running; // in the device, when another one was sent after it
+    int m_attempts = 0; // to write an abort, or to hear an answer
+    CClock::TimerId m_timer = 0;
     bool m_wantsFailureMode = false; // once it is known that the device is free
-    CClock::TimerId m_timeout = 0;
-    std::uint32_t m_answered = 0; // the command that the answer names
-    std::optional<SAnswer> m_answer;
     int m_reservations = 0;
 };

@@ -22,12 +22,6 @@ struct CDeviceUIState {
     bool m_springReturn = false;
     bool m_valveTypeZero = false;
 
-    // Kept by CDeviceCommand, for the last command that was sent.
-    std::uint32_t m_lastCommand = 0;
-    std::uint32_t m_commandState = 0;
-    std::uint32_t m_commandResult = 0;
-    float m_resultFrameNumber = 0; // of the test results that are being fetched
-
     // Units by their number; the texts are in the language of the DTM.
     std::int32_t m_pressureUnitCode = 0;
     QString m_pressureUnitText = QStringLiteral("bar");

@@ -6,6 +6,8 @@
 
 using namespace std::chrono_literals;
 
+CPagePart::CPagePart(CDeviceView& page) { page.m_parts.push_back(this); }
+
 CDeviceView::CDeviceView(std::int32_t viewId, const SPageContext& context, const SPageText& table)
     : CDeviceView(viewId, context, ReadPageTable(table))
 {
@@ -26,17 +28,31 @@ void CDeviceView::Activate()
     m_header.Activate();
     SetTimer(HeaderTimer, 2s);
     SetTimer(BeepTimer, 1s);
+    for (auto* part : m_parts)
+        part->OnActivate();
+}
+
+void CDeviceView::Deactivate()
+{
+    for (auto* part : m_parts)
+        part->OnLeave();
+    CApplicationViewBase::Deactivate();
 }
 
 void CDeviceView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
 {
-    if (kind == ControlUpdate::ParameterWriteFailed)
-        return OnWriteFailed(CConversions::ToUInt(text));
-    if (kind != ControlUpdate::ParameterReceived)
-        return;
-    const std::uint32_t parameter = CConversions::ToUInt(text);
-    m_header.OnParameter(parameter);
-    OnParameter(parameter);
+    if (kind == ControlUpdate::ParameterWriteFailed) {
+        const std::uint32_t parameter = CConversions::ToUInt(text);
+        for (auto* part : m_parts)
+            part->OnWriteFailed(parameter);
+        OnWriteFailed(parameter);
+    } else if (kind == ControlUpdate::ParameterReceived) {
+        const std::uint32_t parameter = CConversions::ToUInt(text);
+        m_header.OnParameter(parameter);
+        for (auto* part : m_parts)
+            part->OnParameter(parameter);
+        OnParameter(parameter);
+    }
 }
 
 void CDeviceView::OnAgeChanged()

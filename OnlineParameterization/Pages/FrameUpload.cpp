@@ -1,57 +1,61 @@
 #include "OnlineParameterization/Pages/FrameUpload.h"
 
-#include <utility>
-
 namespace {
 
-constexpr std::uint32_t FirstWord = 262; // the parameter
+constexpr std::uint32_t FirstWord = 262;
 constexpr int MostAttempts = 3;
-constexpr auto LongestBusSilence = std::chrono::seconds(10);
+constexpr std::size_t MostLost = 3; // in a row: the device has nothing more to say
+constexpr auto LongestReading = std::chrono::seconds(10);
 
 }
 
-bool CFrameUpload::Start(std::uint32_t command, int frameCount, bool endsWithDevice)
+CFrameUpload::CFrameUpload(CDeviceView& page, const STiming& timing)
+    : CPagePart(page)
+    , m_device(page.GetContext().device)
+    , m_command(page.GetContext().command)
+    , m_caller(m_command,
+          [this](const CDeviceCommand::SReply& reply) {
+              if (reply.outcome == CDeviceCommand::EOutcome::Refused)
+                  TryAgain();
+          })
+    , m_timer(page)
+    , m_timing(timing)
+{
+}
+
+bool CFrameUpload::Start(const SRequest& request)
 {
     Stop();
-    if (!m_device.IsEditAllowed())
+    if (!m_device.IsReady())
         return false;
-    m_reservation.emplace(m_command);
-    m_request = command;
-    m_frameCount = frameCount;
-    m_endsWithDevice = endsWithDevice;
+    m_request = request;
     m_frame = 0;
     m_attempt = 1;
+    m_lost.clear();
+    m_reservation.emplace(m_command);
     Request();
     return true;
 }
 
 void CFrameUpload::Stop()
 {
-    m_clock.Stop(std::exchange(m_timer, 0));
+    m_timer.Stop();
+    m_caller.Drop();
     m_isReading = false;
     m_reservation.reset();
 }
 
-void CFrameUpload::After(std::chrono::milliseconds time, void (CFrameUpload::*step)())
-{
-    m_clock.Stop(m_timer);
-    m_timer = m_clock.Start(time, [this, step] {
-        m_clock.Stop(std::exchange(m_timer, 0));
-        (this->*step)();
-    });
-}
-
 void CFrameUpload::Request()
 {
-    m_command.Send(m_request, m_frame);
-    After(m_timing.untilFrame, &CFrameUpload::Read);
+    m_timer.CallOnce(m_timing.untilFrame, [this] { Read(); });
+    m_caller.Send(m_request.command, m_frame);
 }
 
 void CFrameUpload::Read()
 {
     m_received.reset();
     m_isReading = true;
-    After(LongestBusSilence, &CFrameUpload::TryAgain);
+    m_timer.CallOnce(LongestReading, [this] { TryAgain(); });
     for (std::uint32_t word = 0; word < WordCount; ++word)
         m_device.RequestRead(FirstWord + word);
 }
@@ -68,15 +72,18 @@ void CFrameUpload::OnParameter(std::uint32_t parameter)
 void CFrameUpload::TakeFrame()
 {
     m_isReading = false;
-    const auto getWord = [this](std::uint32_t word) { return m_device.GetValue(FirstWord + word).toInt(); };
-    // The first word tells which command and frame this is, the second one whether there are more.
-    const auto origin = std::uint16_t(getWord(0));
-    if ((origin & 0xFF) != m_request || origin >> 8 != m_frame)
+    const auto getWord
+        = [this](std::uint32_t word) { return std::uint16_t(m_device.GetValue(FirstWord + word).toInt()); };
+    // The first word tells which command and frame this is, the second one whether there are more, and how much is
+    // here.
+    const std::uint16_t origin = getWord(0);
+    if ((origin & 0xFF) != m_request.command || (m_request.hasIndex && origin >> 8 != m_frame))
         return TryAgain();
-    std::vector<std::int16_t> data;
+    const std::uint16_t extent = getWord(1);
+    SFrame frame { .number = m_frame, .byteCount = std::uint8_t(extent >> 8) };
     for (std::uint32_t word = 2; word < WordCount; ++word)
-        data.push_back(std::int16_t(getWord(word)));
-    GoOn(data, std::int8_t(getWord(1)) > 0);
+        frame.data.push_back(std::int16_t(getWord(word)));
+    GoOn(frame, (extent & 0xFF) != 0);
 }
 
 void CFrameUpload::TryAgain()
@@ -84,22 +91,30 @@ void CFrameUpload::TryAgain()
     m_isReading = false;
     if (m_attempt < MostAttempts) {
         ++m_attempt;
-        return After(m_timing.untilNext, &CFrameUpload::Request);
+        return m_timer.CallOnce(m_timing.untilNext, [this] { Request(); });
     }
-    m_attempt = 1;
-    GoOn({}, true); // another frame does not tell whether there are more
+    m_lost.push_back(m_frame);
+    // Another frame does not tell whether there are more.
+    const bool isSilent = m_lost.size() >= MostLost && m_lost[m_lost.size() - MostLost] == m_frame + 1 - int(MostLost);
+    if (isSilent) {
+        while (!m_request.endsWithDevice && m_lost.back() + 1 < m_request.frameCount)
+            m_lost.push_back(m_lost.back() + 1);
+        m_request.frameCount = m_frame + 1;
+    }
+    GoOn({ .number = m_frame }, true);
 }
 
-void CFrameUpload::GoOn(const std::vector<std::int16_t>& data, bool hasMore)
+void CFrameUpload::GoOn(const SFrame& frame, bool hasMore)
 {
-    const int number = m_frame++;
-    const bool isLast = m_frame >= m_frameCount || (m_endsWithDevice && !hasMore);
+    m_attempt = 1;
+    ++m_frame;
+    const bool isLast = m_frame >= m_request.frameCount || (m_request.endsWithDevice && !hasMore);
     if (isLast)
         Stop();
     else
-        After(m_timing.untilNext, &CFrameUpload::Request);
+        m_timer.CallOnce(m_timing.untilNext, [this] { Request(); });
     if (onFrame)
-        onFrame(number, data);
+        onFrame(frame);
     if (isLast && onEnd)
         onEnd();
 }

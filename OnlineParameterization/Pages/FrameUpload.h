@@ -1,66 +1,70 @@
 #pragma once
 
-#include "OnlineParameterization/DeviceCommand.h"
+#include "OnlineParameterization/Pages/DeviceView.h"
 
 #include <bitset>
-#include <chrono>
-#include <functional>
-#include <optional>
-#include <vector>
 
-// Fetches what the device has recorded: frames of 63 words, each on a command of its own. A frame that is not the one
-// that was asked for is asked for again and at last left out. A page hands it the parameters that come:
+// Fetches what the device has recorded: frames of 63 words, each on a command of its own. One that is lost, incomplete
+// or not the one that was asked for is asked for again, and after three attempts it is left out. It ends when its page
+// is left.
 //
-//     m_upload.onFrame = [this](int number, const auto& data) { Store(number, data); };
-//     m_upload.Start(22, 5, true);
-class CFrameUpload {
+//     CFrameUpload m_upload { *this, { .untilFrame = 4s, .untilNext = 3s } };
+//     m_upload.onFrame = [this](const auto& frame) { Store(frame.number, frame.data); };
+//     m_upload.onEnd = [this] { Draw(m_upload.GetLostFrames()); };
+//     m_upload.Start({ .command = 26, .frameCount = 5 });
+class CFrameUpload final : public CPagePart {
 public:
     struct STiming {
         std::chrono::milliseconds untilFrame { 500 }; // that the device needs to put it there
         std::chrono::milliseconds untilNext { 2000 };
     };
+    struct SRequest {
+        std::uint32_t command = 0;
+        int frameCount = 1; // at most
+        bool endsWithDevice = false; // when it says that it has no more
+        bool hasIndex = true; // the frame tells its number, and not its command alone
+    };
+    struct SFrame {
+        int number = 0;
+        std::vector<std::int16_t> data = {}; // 61 words; none: left out
+        std::uint8_t byteCount = 0; // of the data, for the commands that tell it
+    };
 
-    CFrameUpload(const CDeviceAccess& device, CDeviceCommand& command, CClock& clock, const STiming& timing)
-        : m_device(device)
-        , m_command(command)
-        , m_clock(clock)
-        , m_timing(timing)
-    {
-    }
-    ~CFrameUpload() { Stop(); }
-    CFrameUpload(const CFrameUpload&) = delete;
-    CFrameUpload& operator=(const CFrameUpload&) = delete;
+    CFrameUpload(CDeviceView& page, const STiming& timing);
 
     // Both may start another upload or stop this one.
-    std::function<void(int number, const std::vector<std::int16_t>& data)> onFrame; // no data: left out
-    std::function<void()> onEnd;
+    std::function<void(const SFrame&)> onFrame;
+    std::function<void()> onEnd; // not after a stop
 
-    // Up to so many frames; fewer when the device says that it has no more and is asked to. False: nobody may.
-    bool Start(std::uint32_t command, int frameCount, bool endsWithDevice);
+    // False when there is no device.
+    bool Start(const SRequest& request);
     void Stop();
-    void OnParameter(std::uint32_t parameter); // has come from the device
+    bool IsRunning() const { return m_reservation.has_value(); }
+    // Their numbers, of this upload or the last one.
+    const std::vector<int>& GetLostFrames() const { return m_lost; }
+
+    void OnLeave() override { Stop(); }
+    void OnParameter(std::uint32_t parameter) override;
 
 private:
     static constexpr std::size_t WordCount = 63;
 
-    void After(std::chrono::milliseconds time, void (CFrameUpload::*step)());
     void Request();
     void Read();
     void TakeFrame();
     void TryAgain();
-    void GoOn(const std::vector<std::int16_t>& data, bool hasMore);
+    void GoOn(const SFrame& frame, bool hasMore);
 
     const CDeviceAccess& m_device;
     CDeviceCommand& m_command;
-    CClock& m_clock;
+    CDeviceCommand::CCaller m_caller;
+    CPageTimer m_timer;
     const STiming m_timing;
     std::optional<CDeviceCommand::CReservation> m_reservation; // while it runs
-    CClock::TimerId m_timer = 0;
-    std::uint32_t m_request = 0;
-    int m_frameCount = 0;
+    SRequest m_request;
     int m_frame = 0;
-    int m_attempt = 1; // shared by the frames until one is left out
-    bool m_endsWithDevice = false;
+    int m_attempt = 1;
+    std::vector<int> m_lost;
     bool m_isReading = false;
     std::bitset<WordCount> m_received;
 };

@@ -1,146 +1,160 @@
-#include "OnlineParameterization/DeviceCommand.h"
-#include "Tests/DTMCore/ConnectedDtm.h"
-#include "Tests/UIFramework/Control/FakeController.h"
+#include "Tests/OnlineParameterization/PageWithDevice.h"
 
 namespace {
 
+using EOutcome = CDeviceCommand::EOutcome;
 using EStatus = CDeviceCommand::EStatus;
 
-// The command record of the simulated positioner, with the DTM in between.
-struct DeviceCommandThreads : ConnectedDtm {
-    static constexpr std::uint32_t CalibratePressure = 2;
-    static constexpr std::uint32_t EnterFailureMode = 33;
-    static constexpr std::uint32_t LeaveFailureMode = 34;
+class DeviceCommandThreads : public PageWithDevice {
+protected:
+    enum ECommand : std::uint32_t {
+        CalibratePressure = 2,
+        RunRamp = 24,
+        EnterFailureMode = 33,
+        LeaveFailureMode = 34,
+        AskAlarmSettings = 47
+    };
 
     void SetUp() override
     {
-        ConnectedDtm::SetUp();
-        control->onUpdate = [this] {
-            const std::string& update = control->updates.back();
-            const std::size_t space = update.find(' ');
-            command->OnUpdateUI(std::stoi(update), _bstr_t::FromUtf8(update.substr(space + 1)));
-        };
-        device.emplace(GetAccess(), controller);
-        command.emplace(*device, state, controller.clock);
-        ASSERT_TRUE(Read(Trans1Deadband) && Finish()) << "the device must have been read";
+        PageWithDevice::SetUp();
+        caller.emplace(session->command, [this](const auto& reply) { replies.push_back(reply); });
     }
     void TearDown() override
     {
-        control->onUpdate = {};
-        command.reset();
-        device.reset();
-        ConnectedDtm::TearDown();
+        caller.reset();
+        PageWithDevice::TearDown();
     }
-
-    static constexpr auto Trans1Deadband = ParameterId::Trans1Deadband;
-    EStatus WaitForAnswer(std::uint32_t number)
+    bool Hears(std::uint32_t command, EOutcome outcome, EStatus status = EStatus::Clear)
     {
-        EXPECT_TRUE(ServeUntil([&] { return command->GetAnswer(number).has_value(); })) << number;
-        const auto answer = command->GetAnswer(number);
-        return answer ? answer->status : EStatus::Clear;
+        return Waits([&] {
+            return std::ranges::any_of(replies, [&](const auto& reply) {
+                return reply.command == command && reply.outcome == outcome && reply.status == status;
+            });
+        });
     }
 
-    CFakeController controller;
-    CDeviceUIState state;
-    std::optional<CDeviceAccess> device;
-    std::optional<CDeviceCommand> command;
+    std::optional<CDeviceCommand::CCaller> caller;
+    std::vector<CDeviceCommand::SReply> replies;
 };
 
-TEST_F(DeviceCommandThreads, SendsOneAfterTheOther)
+TEST_F(DeviceCommandThreads, TellsEachCallerOfItsCommands)
 {
-    EXPECT_TRUE(command->Send(LeaveFailureMode));
-    EXPECT_TRUE(command->Send(EnterFailureMode));
-    EXPECT_EQ(EStatus::Finished, WaitForAnswer(EnterFailureMode));
-    EXPECT_FALSE(command->GetAnswer(LeaveFailureMode));
-    command->AskFailureMode();
-    EXPECT_EQ(EStatus::Finished, WaitForAnswer(CDeviceCommand::AskFailureModeCommand));
-    EXPECT_TRUE(state.m_headerIndicatorShown);
+    std::size_t others = 0;
+    CDeviceCommand::CCaller other(session->command, [&](const auto&) { ++others; });
+    EXPECT_TRUE(caller->Send(LeaveFailureMode));
+    EXPECT_TRUE(other.Send(AskAlarmSettings, 3));
+    EXPECT_TRUE(caller->Send(EnterFailureMode));
+    EXPECT_TRUE(Hears(EnterFailureMode, EOutcome::Answered, EStatus::Finished));
+    EXPECT_TRUE(Hears(LeaveFailureMode, EOutcome::Answered, EStatus::Finished));
+    EXPECT_EQ(2U, replies.size());
+    EXPECT_EQ(1U, others);
+    session->command.AskFailureMode();
+    EXPECT_TRUE(Waits([&] { return session->state.m_headerIndicatorShown; }));
 
-    // An observer gives no orders, but may know.
+    // An observer gives no orders, but may ask.
     controller.isEditAllowed = false;
-    EXPECT_FALSE(command->Send(LeaveFailureMode));
-    state.m_headerIndicatorShown = false;
-    command->AskFailureMode();
-    EXPECT_TRUE(ServeUntil([&] { return state.m_headerIndicatorShown; }));
+    EXPECT_FALSE(caller->Send(LeaveFailureMode));
+    EXPECT_TRUE(caller->Send(AskAlarmSettings, 5));
+    EXPECT_TRUE(Hears(AskAlarmSettings, EOutcome::Answered, EStatus::Finished));
+    session->state.m_headerIndicatorShown = false;
+    session->command.AskFailureMode();
+    EXPECT_TRUE(Waits([&] { return session->state.m_headerIndicatorShown; }));
 }
 
-TEST_F(DeviceCommandThreads, KeepsQuestionsOutOfACalibration)
+TEST_F(DeviceCommandThreads, KeepsQuestionsOutOfWhatRunsInTheDevice)
 {
-    positioner.Run([](CPositionerChannel& channel) { channel.device.duration = std::chrono::milliseconds(200); });
-    EXPECT_TRUE(command->Send(CalibratePressure, 5));
-    EXPECT_EQ(EStatus::InProgress, WaitForAnswer(CalibratePressure));
-    command->AskFailureMode();
-    EXPECT_TRUE(ServeUntil([&] {
-        command->RequestAnswer();
-        return WaitForAnswer(CalibratePressure) == EStatus::Finished;
+    EXPECT_TRUE(caller->Send(CalibratePressure));
+    EXPECT_TRUE(Hears(CalibratePressure, EOutcome::Answered, EStatus::InProgress));
+    // Another user interface, which has not begun it.
+    CDeviceCommand latecomer(session->device, session->state, controller.clock);
+    const auto hear = control->onUpdate;
+    control->onUpdate = [&] {
+        hear();
+        if (control->updates.back() == "100 203")
+            latecomer.OnUpdateUI(100, u"203");
+    };
+    latecomer.AskFailureMode();
+    session->command.AskFailureMode();
+    EXPECT_TRUE(Finish());
+    EXPECT_EQ(CalibratePressure, GetLastCommand());
+    LetPass(std::chrono::seconds(10));
+    EXPECT_TRUE(Waits([&] {
+        caller->Ask();
+        return replies.back().IsFinished();
     }));
     {
-        const CDeviceCommand::CReservation reservation(*command);
-        command->AskFailureMode();
-        EXPECT_EQ(CalibratePressure, state.m_lastCommand);
+        const CDeviceCommand::CReservation reservation(session->command);
+        session->command.AskFailureMode();
+        EXPECT_TRUE(Finish());
+        EXPECT_EQ(CalibratePressure, GetLastCommand());
     }
-    command->AskFailureMode();
-    EXPECT_EQ(EStatus::Finished, WaitForAnswer(CDeviceCommand::AskFailureModeCommand));
+    session->command.AskFailureMode();
+    EXPECT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AskFailureModeCommand; }));
+    control->onUpdate = hear;
 }
 
 // The device still remembers the same command from before, which it has carried out.
-TEST_F(DeviceCommandThreads, TakesNoOldAnswerForALostCommand)
+TEST_F(DeviceCommandThreads, TakesNoOldAnswerForACommandThatWasNotTaken)
 {
-    EXPECT_TRUE(command->Send(EnterFailureMode));
-    EXPECT_EQ(EStatus::Finished, WaitForAnswer(EnterFailureMode));
+    EXPECT_TRUE(caller->Send(EnterFailureMode));
+    EXPECT_TRUE(Hears(EnterFailureMode, EOutcome::Answered, EStatus::Finished));
+    replies.clear();
     SetFault("WriteRequest", EBusFault::DeviceError);
-    EXPECT_TRUE(command->Send(EnterFailureMode));
-    EXPECT_TRUE(ServeUntil([&] { return command->IsLost(); }));
+    EXPECT_TRUE(caller->Send(EnterFailureMode));
+    EXPECT_TRUE(Hears(EnterFailureMode, EOutcome::Refused));
     SetFault("WriteRequest", EBusFault::None);
-    command->RequestAnswer();
+    caller->Ask();
     EXPECT_TRUE(Finish());
-    EXPECT_FALSE(command->GetAnswer(EnterFailureMode));
+    EXPECT_EQ(1U, replies.size());
+
+    EXPECT_TRUE(caller->Send(LeaveFailureMode, 1e6)); // an argument that no parameter takes
+    EXPECT_TRUE(Hears(LeaveFailureMode, EOutcome::Refused));
+    EXPECT_TRUE(caller->Send(LeaveFailureMode));
+    EXPECT_TRUE(Hears(LeaveFailureMode, EOutcome::Answered, EStatus::Finished));
 }
 
-TEST_F(DeviceCommandThreads, SendsNoCommandWithTheArgumentOfAnother)
+TEST_F(DeviceCommandThreads, AbortsWhileTheDeviceDoesNotAnswer)
 {
-    EXPECT_TRUE(command->Send(EnterFailureMode, 1e6)); // more than the device takes
-    EXPECT_TRUE(command->IsLost());
+    ASSERT_TRUE(caller->Send(RunRamp));
+    ASSERT_TRUE(Hears(RunRamp, EOutcome::Answered, EStatus::InProgress));
+    SetFault("ReadRequest", EBusFault::DeviceError);
+    EXPECT_TRUE(caller->Send(CalibratePressure));
+    EXPECT_TRUE(caller->Send(0));
+    EXPECT_TRUE(caller->Send(CDeviceCommand::ContinueCommand));
+    EXPECT_TRUE(caller->Abort());
+    EXPECT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AbortCommand; }));
     EXPECT_TRUE(Finish());
-    EXPECT_FALSE(command->GetAnswer(EnterFailureMode));
-    EXPECT_TRUE(command->Send(LeaveFailureMode));
-    EXPECT_EQ(EStatus::Finished, WaitForAnswer(LeaveFailureMode));
+    EXPECT_EQ(CDeviceCommand::AbortCommand, GetLastCommand()) << "nothing follows the abort";
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Answered, EStatus::Aborted));
 }
 
-TEST_F(DeviceCommandThreads, AsksNothingWhileACalibrationOfAnEarlierUserInterfaceRuns)
+TEST_F(DeviceCommandThreads, RepeatsAnAbortUntilTheDeviceHasIt)
 {
-    constexpr auto duration = std::chrono::milliseconds(500);
-    positioner.Run([&](CPositionerChannel& channel) { channel.device.duration = duration; });
-    const auto begin = std::chrono::steady_clock::now();
-    ASSERT_TRUE(command->Send(CalibratePressure, 5));
-    ASSERT_TRUE(ServeUntil([&] { return command->GetAnswer(CalibratePressure).has_value(); }));
-    state = {};
-    command.emplace(*device, state, controller.clock);
-    EXPECT_TRUE(ServeUntil([&] {
-        command->AskFailureMode();
-        return command->GetAnswer(CDeviceCommand::AskFailureModeCommand).has_value();
-    }));
-    EXPECT_LE(duration, std::chrono::steady_clock::now() - begin);
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    EXPECT_TRUE(caller->Abort());
+    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Refused));
+    EXPECT_TRUE(caller->Send(LeaveFailureMode));
+    caller.reset(); // the page is gone
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AbortCommand; }));
 }
 
 TEST_F(DeviceCommandThreads, HearsOfACommandWhoseAnswerComesLate)
 {
-    constexpr std::uint32_t RunRamp = 24;
     SetFault("ReadRequest", EBusFault::DeviceError);
-    ASSERT_TRUE(command->Send(RunRamp));
-    ASSERT_TRUE(ServeUntil([&] {
-        Bytes record;
-        const auto address = CDeviceMemory::Locate(EDeviceBlock::Positioner, 164);
-        positioner.Run(
-            [&](CPositionerChannel& channel) { channel.device.Read(address.first, address.second, record); });
-        return record.at(0) == RunRamp;
+    ASSERT_TRUE(caller->Send(RunRamp));
+    ASSERT_TRUE(Waits([&] { return GetLastCommand() == RunRamp; }));
+    ASSERT_TRUE(Waits([&] {
+        controller.clock.Advance(std::chrono::seconds(1));
+        return !replies.empty();
     }));
-    controller.clock.Advance(std::chrono::seconds(31));
-    EXPECT_FALSE(command->IsLost()) << "the valve moves";
+    EXPECT_EQ(EOutcome::Lost, replies.back().outcome) << "the valve moves, perhaps";
     SetFault({}, EBusFault::None);
-    EXPECT_TRUE(ServeUntil([&] {
-        command->RequestAnswer();
-        return command->GetAnswer(RunRamp).has_value();
+    EXPECT_TRUE(Waits([&] {
+        caller->Ask();
+        return replies.back().outcome == EOutcome::Answered;
     }));
 }
 

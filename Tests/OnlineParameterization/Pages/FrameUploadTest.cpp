@@ -1,65 +1,49 @@
 #include "OnlineParameterization/Pages/FrameUpload.h"
-#include "Tests/DTMCore/ConnectedDtm.h"
-#include "Tests/UIFramework/Control/FakeController.h"
-
-#include <QApplication>
+#include "Tests/OnlineParameterization/PageWithDevice.h"
 
 namespace {
 
+using namespace std::chrono_literals;
+
+struct CUploadPage final : CDeviceView {
+    explicit CUploadPage(const SPageContext& context)
+        : CDeviceView(1303, context, "page 447 100\n")
+    {
+    }
+
+    CFrameUpload upload { *this, { .untilFrame = 20ms, .untilNext = 20ms } };
+};
+
 // The positioner with the record of a test that has just ended.
-class FrameUploadThreads : public ConnectedDtm {
+class FrameUploadThreads : public PageWithDevice {
 protected:
     static constexpr std::uint32_t RunSteps = 21;
     static constexpr std::uint32_t SendResults = 22;
+    static constexpr std::uint32_t SendHistogram = 31;
 
     void SetUp() override
     {
-        ConnectedDtm::SetUp();
-        device.emplace(GetAccess(), controller);
-        command.emplace(*device, state, controller.clock);
-        upload.emplace(*device, *command, controller.clock,
-            CFrameUpload::STiming { std::chrono::milliseconds(300), std::chrono::milliseconds(20) });
-        control->onUpdate = [this] { Hear(control->updates.back()); };
-        upload->onFrame = [this](int number, const auto& data) { frames.emplace_back(number, data.size()); };
+        PageWithDevice::SetUp();
+        bool hasTested = false;
+        CDeviceCommand::CCaller caller(
+            session->command, [&](const auto& reply) { hasTested = hasTested || reply.IsFinished(); });
+        ASSERT_TRUE(caller.Send(RunSteps));
+        ASSERT_TRUE(Waits([&] {
+            LetPass(10s);
+            caller.Ask();
+            return hasTested;
+        }));
+        auto made = std::make_unique<CUploadPage>(session->context);
+        upload = &made->upload;
+        page = std::move(made);
+        page->Activate();
+        upload->onFrame = [this](const auto& taken) { frames.emplace_back(taken.number, taken.data.size()); };
         upload->onEnd = [this] { hasEnded = true; };
-        positioner.Run([](CPositionerChannel& channel) { channel.device.SetMode(128); }); // else it refuses the test
-        ASSERT_TRUE(Read(ParameterId::Trans1Deadband) && Finish()) << "the device must have been read";
-        ASSERT_TRUE(command->Send(RunSteps));
-        ASSERT_TRUE(Waits([&] { return command->GetAnswer(RunSteps).has_value(); }));
-        positioner.Run([](CPositionerChannel& channel) { channel.device.Advance(std::chrono::minutes(1)); });
-    }
-    void TearDown() override
-    {
-        control->onUpdate = {};
-        upload.reset();
-        command.reset();
-        device.reset();
-        ConnectedDtm::TearDown();
-    }
-    void Hear(const std::string& update)
-    {
-        const int kind = std::stoi(update);
-        const std::string data = update.substr(update.find(' ') + 1);
-        command->OnUpdateUI(kind, _bstr_t::FromUtf8(data));
-        if (kind == ControlUpdate::ParameterReceived)
-            upload->OnParameter(std::uint32_t(std::stoul(data)));
-    }
-    static bool Waits(const std::function<bool()>& condition)
-    {
-        const auto isMet = [&] {
-            QApplication::processEvents();
-            return condition();
-        };
-        return ServeUntil(isMet, 20000);
     }
 
     using Frames = std::vector<std::pair<int, std::size_t>>;
 
-    CFakeController controller;
-    CDeviceUIState state;
-    std::optional<CDeviceAccess> device;
-    std::optional<CDeviceCommand> command;
-    std::optional<CFrameUpload> upload;
+    CFrameUpload* upload = nullptr;
     Frames frames; // with the number of their data
     bool hasEnded = false;
 };
@@ -67,23 +51,44 @@ protected:
 TEST_F(FrameUploadThreads, FetchesWhatTheDeviceHas)
 {
     positioner.Run([](CPositionerChannel& channel) { channel.device.foreignFrames = 2; });
-    ASSERT_TRUE(upload->Start(SendResults, 40, true));
+    controller.isEditAllowed = false; // an observer may look
+    ASSERT_TRUE(upload->Start({ .command = SendResults, .frameCount = 40, .endsWithDevice = true }));
     ASSERT_TRUE(Waits([&] { return hasEnded; }));
     ASSERT_LT(1U, frames.size());
     EXPECT_GT(40U, frames.size()) << "the device has no more";
     for (std::size_t number = 0; number < frames.size(); ++number)
         EXPECT_EQ(std::pair(int(number), std::size_t { 61 }), frames[number]);
-
-    controller.isEditAllowed = false;
-    EXPECT_FALSE(upload->Start(SendResults, 1, true));
+    EXPECT_TRUE(upload->GetLostFrames().empty());
 }
 
-TEST_F(FrameUploadThreads, LeavesOutWhatIsNotTheFrameItAskedFor)
+TEST_F(FrameUploadThreads, NamesTheFramesThatWereLost)
 {
     SetFault("WriteRequest", EBusFault::DeviceError); // the device never hears of the command
-    ASSERT_TRUE(upload->Start(SendResults, 1, true));
+    ASSERT_TRUE(upload->Start({ .command = SendResults, .frameCount = 5 }));
     ASSERT_TRUE(Waits([&] { return hasEnded; }));
-    EXPECT_EQ((Frames { { 0, 0 } }), frames);
+    EXPECT_EQ((Frames { { 0, 0 }, { 1, 0 }, { 2, 0 } }), frames) << "it gives up";
+    EXPECT_EQ((std::vector { 0, 1, 2, 3, 4 }), upload->GetLostFrames());
+
+    SetFault({}, EBusFault::None);
+    frames.clear();
+    ASSERT_TRUE(upload->Start({ .command = SendHistogram, .hasIndex = false }));
+    ASSERT_TRUE(Waits([&] { return !frames.empty(); }));
+    EXPECT_EQ((Frames { { 0, 61 } }), frames);
+    EXPECT_TRUE(upload->GetLostFrames().empty());
+}
+
+TEST_F(FrameUploadThreads, StopsWhenItsPageIsLeft)
+{
+    ASSERT_TRUE(upload->Start({ .command = SendResults, .frameCount = 5 }));
+    ASSERT_TRUE(Waits([&] { return !frames.empty(); }));
+    page->Deactivate();
+    EXPECT_FALSE(upload->IsRunning());
+    const std::size_t count = frames.size();
+    TakeRequests();
+    controller.clock.Advance(1min);
+    EXPECT_TRUE(Finish());
+    EXPECT_TRUE(TakeRequests().empty());
+    EXPECT_EQ(count, frames.size());
 }
 
 }

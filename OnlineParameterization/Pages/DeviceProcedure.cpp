@@ -1,0 +1,348 @@
+#include "OnlineParameterization/Pages/DeviceProcedure.h"
+
+#include <algorithm>
+
+using namespace std::chrono_literals;
+using EStatus = CDeviceCommand::EStatus;
+using EOutcome = CDeviceCommand::EOutcome;
+
+namespace {
+
+constexpr auto LongestSilence = 10s;
+constexpr auto LongestBeginning = 10s; // until the device shows another status than before
+constexpr auto LongestAbort = 5s;
+constexpr int ProgressStep = 5; // percent
+
+struct SStateText {
+    CDeviceProcedure::EState state;
+    const char* text;
+};
+
+constexpr SStateText StateTexts[] = {
+    { CDeviceProcedure::EState::Starting, "%1 started." },
+    { CDeviceProcedure::EState::Running, "%1 in progress." },
+    { CDeviceProcedure::EState::Waiting, "%1: continue or abort?" },
+    { CDeviceProcedure::EState::Aborting, "%1 is being aborted." },
+    { CDeviceProcedure::EState::Finished, "%1 finished." },
+    { CDeviceProcedure::EState::Aborted, "%1 aborted." },
+    { CDeviceProcedure::EState::Failed, "%1 failed." },
+    { CDeviceProcedure::EState::Refused, "%1 has not started: the device did not take the command." },
+    { CDeviceProcedure::EState::Lost, "%1: the device does not answer. It may still run." },
+    { CDeviceProcedure::EState::TimedOut, "%1: the device has not ended it in time." },
+};
+
+CDeviceProcedure::EState GetState(EStatus status)
+{
+    switch (status) {
+    case EStatus::InProgress:
+        return CDeviceProcedure::EState::Running;
+    case EStatus::Finished:
+        return CDeviceProcedure::EState::Finished;
+    case EStatus::Aborted:
+        return CDeviceProcedure::EState::Aborted;
+    default:
+        return CDeviceProcedure::EState::Failed;
+    }
+}
+
+}
+
+CDeviceProcedure::CDeviceProcedure(CDeviceView& page, SSettings settings)
+    : CPagePart(page)
+    , m_page(page)
+    , m_settings(std::move(settings))
+    , m_device(page.GetContext().device)
+    , m_command(page.GetContext().command)
+    , m_caller(m_command, [this](const auto& reply) { OnReply(reply); })
+    , m_poll(page)
+    , m_sweep(page)
+    , m_news(page)
+{
+}
+
+// What the user does
+
+bool CDeviceProcedure::Start(std::uint32_t command, double argument)
+{
+    if (IsRunning() || !m_device.IsEditAllowed())
+        return false;
+    Begin(command, EState::Starting);
+    return m_caller.Send(command, argument);
+}
+
+bool CDeviceProcedure::StartWith(std::uint32_t parameter, std::uint32_t value)
+{
+    if (IsRunning() || !m_device.IsEditAllowed())
+        return false;
+    Begin(0, EState::Starting);
+    m_startParameter = parameter;
+    if (!m_device.Write(parameter, QString::number(value)).isEmpty())
+        SetState(EState::Refused);
+    return true;
+}
+
+bool CDeviceProcedure::Continue()
+{
+    if (m_state != EState::Waiting || !m_device.IsEditAllowed())
+        return false;
+    Begin(m_number, EState::Running);
+    return m_caller.Send(0) && m_caller.Send(CDeviceCommand::ContinueCommand);
+}
+
+bool CDeviceProcedure::CanAbort() const
+{
+    return IsRunning() || m_state == EState::Lost || m_state == EState::TimedOut;
+}
+
+bool CDeviceProcedure::Abort()
+{
+    if (!m_device.IsEditAllowed())
+        return false;
+    m_isAbortFailed = false;
+    m_startTime = m_answerTime = GetTimeSince({});
+    SetState(EState::Aborting);
+    if (m_settings.abortParameter == 0)
+        return m_caller.Abort();
+    m_caller.Drop(); // a start that has not gone out yet
+    WriteAbort();
+    return true;
+}
+
+void CDeviceProcedure::WriteAbort()
+{
+    const QString refusal
+        = m_device.Enter(m_settings.abortParameter, QString::number(std::uint32_t { CDeviceCommand::AbortCommand }));
+    if (refusal.isEmpty())
+        m_device.RequestWrite(m_settings.abortParameter, {}, true);
+    else
+        OnAbortFailed();
+}
+
+void CDeviceProcedure::Drop()
+{
+    m_isDropped = true;
+    m_caller.Drop();
+    m_caller.Follow({});
+    SetState(EState::Idle);
+}
+
+void CDeviceProcedure::Reset()
+{
+    if (!IsRunning())
+        SetState(EState::Idle);
+}
+
+// What the device tells
+
+void CDeviceProcedure::OnReply(const CDeviceCommand::SReply& reply)
+{
+    const bool isAbort = reply.command == CDeviceCommand::AbortCommand;
+    if (reply.outcome == EOutcome::Answered)
+        return OnAnswer(reply);
+    if (isAbort)
+        return OnAbortFailed();
+    if (m_state == EState::Aborting)
+        return;
+    if (reply.command == CDeviceCommand::ContinueCommand && reply.outcome == EOutcome::Refused)
+        SetState(EState::Waiting);
+    else if (reply.outcome == EOutcome::Refused)
+        SetState(EState::Refused);
+    else if (m_settings.statusParameter == 0)
+        SetState(EState::Lost);
+}
+
+void CDeviceProcedure::OnAnswer(const CDeviceCommand::SReply& answer)
+{
+    const bool isInProgress = answer.IsInProgress();
+    const bool isOwn = answer.command != 0 && answer.command < CDeviceCommand::ContinueCommand;
+    if (!IsRunning() && m_state != EState::Lost) {
+        if (!isInProgress || !isOwn)
+            return;
+        Begin(answer.command, EState::Running); // somebody has started it
+    }
+    const EState state = ::GetState(answer.status);
+    m_answerTime = GetTimeSince({});
+    if (m_state == EState::Aborting) {
+        if (!isInProgress)
+            SetState(m_isAbortFailed && isOwn ? state : EState::Aborted);
+        else if (GetTimeSince(m_startTime) > LongestAbort)
+            OnAbortFailed();
+        return;
+    }
+    // Where a parameter tells the rest, the command itself can only fail.
+    if (!isOwn || (m_settings.statusParameter != 0 && state != EState::Failed))
+        return;
+    m_status = std::uint32_t(answer.status);
+    m_result = answer.result;
+    SetState(state);
+}
+
+void CDeviceProcedure::OnParameter(std::uint32_t parameter)
+{
+    if (parameter == m_settings.statusParameter && parameter != 0)
+        OnStatus(m_device.GetValue(parameter).toUInt());
+}
+
+void CDeviceProcedure::OnStatus(std::uint32_t status)
+{
+    const EState state = m_settings.judge(status);
+    const bool mayRun = state == EState::Running || state == EState::Waiting;
+    m_answerTime = GetTimeSince({});
+    if (!IsRunning() && m_state != EState::Lost) {
+        m_status = status;
+        if (!mayRun || m_isDropped)
+            return;
+        Begin(0, state);
+    }
+    if (m_state == EState::Aborting) {
+        if (state != EState::Running)
+            SetState(EState::Aborted);
+        else if (GetTimeSince(m_startTime) > LongestAbort)
+            OnAbortFailed();
+        return;
+    }
+    // What the device said before it began is no end of this run.
+    if (m_oldStatus == status && state != EState::Running) {
+        if (GetTimeSince(m_startTime) > LongestBeginning)
+            SetState(state == EState::Finished ? EState::Refused : state);
+        return;
+    }
+    m_oldStatus.reset();
+    const bool isNew = std::exchange(m_status, status) != status;
+    if (state != EState::Idle && state != m_state)
+        SetState(state);
+    else if (isNew)
+        Tell();
+}
+
+void CDeviceProcedure::OnWriteFailed(std::uint32_t parameter)
+{
+    if (parameter == 0)
+        return;
+    if (m_state == EState::Aborting && parameter == m_settings.abortParameter)
+        OnAbortFailed();
+    else if (m_state == EState::Starting && parameter == m_startParameter)
+        SetState(EState::Refused);
+}
+
+void CDeviceProcedure::OnAbortFailed()
+{
+    if (m_state != EState::Aborting || std::exchange(m_isAbortFailed, true))
+        return;
+    Tell();
+}
+
+// Following it
+
+void CDeviceProcedure::Begin(std::uint32_t command, EState state)
+{
+    m_number = command;
+    m_startParameter = 0;
+    m_result = 0;
+    m_isDropped = m_isAbortFailed = false;
+    m_oldStatus.reset();
+    if (m_settings.statusParameter != 0 && state != EState::Waiting)
+        m_oldStatus = m_device.GetValue(m_settings.statusParameter).toUInt();
+    m_startTime = m_answerTime = GetTimeSince({});
+    SetProgress(0);
+    SetState(state);
+}
+
+void CDeviceProcedure::OnActivate()
+{
+    m_isDropped = false;
+    m_caller.Follow(m_settings.commands);
+    m_startTime = m_answerTime = GetTimeSince({});
+    Follow();
+    Poll();
+    if (std::exchange(m_hasNews, false))
+        m_news.CallOnce(0ms, [this] { Tell(); }); // once the page stands
+}
+
+void CDeviceProcedure::OnLeave() { m_reservation.reset(); }
+
+void CDeviceProcedure::Follow()
+{
+    const bool mayRun = IsRunning() || m_state == EState::Lost;
+    if (!mayRun || !m_page.IsActive()) {
+        m_reservation.reset();
+        m_poll.Stop();
+        m_sweep.Stop();
+        return;
+    }
+    if (!m_reservation)
+        m_reservation.emplace(m_command);
+    if (!m_poll.IsRunning())
+        m_poll.CallEach(m_settings.pollPeriod, [this] { Poll(); });
+    if (!m_sweep.IsRunning())
+        m_sweep.CallEach(m_settings.sweep * ProgressStep / 100, [this] { MoveProgress(); });
+}
+
+void CDeviceProcedure::Poll()
+{
+    if (IsRunning() && m_state != EState::Aborting) {
+        if (m_settings.longest != 0ms && GetTimeSince(m_startTime) >= m_settings.longest)
+            return SetState(EState::TimedOut);
+        if (GetTimeSince(m_answerTime) > LongestSilence)
+            SetState(EState::Lost);
+    }
+    if (m_state == EState::Aborting && m_isAbortFailed && m_settings.abortParameter != 0)
+        WriteAbort();
+    if (m_settings.statusParameter != 0)
+        m_device.RequestRead(m_settings.statusParameter);
+    else
+        m_caller.Ask();
+}
+
+CDeviceProcedure::Duration CDeviceProcedure::GetTimeSince(Duration time) const
+{
+    return m_page.GetController().GetClock().GetElapsed() - time;
+}
+
+void CDeviceProcedure::MoveProgress()
+{
+    if (m_state != EState::Waiting && m_state != EState::Lost)
+        SetProgress(m_progress < 100 ? m_progress + ProgressStep : 0);
+}
+
+void CDeviceProcedure::SetProgress(int percent)
+{
+    m_progress = percent;
+    if (onProgress && m_page.IsActive())
+        onProgress(percent);
+}
+
+void CDeviceProcedure::SetState(EState state)
+{
+    if (std::exchange(m_state, state) == state)
+        return;
+    Follow();
+    if (!IsRunning())
+        SetProgress(state == EState::Finished ? 100 : 0);
+    Tell();
+}
+
+void CDeviceProcedure::Tell()
+{
+    m_hasNews = !m_page.IsActive();
+    if (!m_hasNews && onChange)
+        onChange();
+}
+
+QString CDeviceProcedure::GetText() const
+{
+    const ITextResource& texts = m_page.GetController().GetTextResource();
+    const auto translate = [&](const QString& text) { return TranslateCaption(texts, text); };
+    const auto* found = std::ranges::find(StateTexts, m_state, &SStateText::state);
+    if (found == std::end(StateTexts))
+        return {};
+    const QString name = *m_settings.name != '\0' ? QString::fromLatin1(m_settings.name)
+                                                  : CDeviceUIState::GetCalibrationText(m_number);
+    const bool isUnheard = m_state == EState::Aborting && m_isAbortFailed;
+    QString text
+        = translate(QString::fromLatin1(isUnheard ? "%1 still runs. Abort again." : found->text)).arg(translate(name));
+    const QString reason = CDeviceUIState::GetCommandResultText(m_result);
+    if ((m_state == EState::Failed || m_state == EState::Aborted) && !reason.isEmpty())
+        text += u' ' + translate(reason);
+    return text;
+}

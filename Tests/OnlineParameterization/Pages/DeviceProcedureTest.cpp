@@ -1,0 +1,152 @@
+#include "OnlineParameterization/Pages/DeviceProcedure.h"
+#include "Tests/OnlineParameterization/PageWithDevice.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using EState = CDeviceProcedure::EState;
+
+EState JudgeTravelCalibration(std::uint32_t status)
+{
+    if (status == 0)
+        return EState::Finished;
+    if (status == 6)
+        return EState::Waiting;
+    return status == 1 ? EState::Running : EState::Failed;
+}
+
+struct CProcedurePage final : CDeviceView {
+    static constexpr std::uint32_t CalibrationCommand = 68;
+    static constexpr std::uint32_t CalibrationStatus = 69;
+
+    explicit CProcedurePage(const SPageContext& context)
+        : CDeviceView(1304, context, "page 447 100\n")
+    {
+        for (auto* procedure : { &test, &calibration }) {
+            procedure->onChange = [this, procedure] {
+                states.push_back(procedure->GetState());
+                texts.push_back(procedure->GetText().toStdString());
+            };
+        }
+    }
+
+    std::vector<EState> states;
+    std::vector<std::string> texts;
+    CDeviceProcedure test { *this, { .name = "Ramp Test", .commands = { 24, 25 }, .pollPeriod = 20ms } };
+    CDeviceProcedure calibration { *this,
+        { .name = "Travel Calibration",
+            .statusParameter = CalibrationStatus,
+            .judge = JudgeTravelCalibration,
+            .abortParameter = CalibrationCommand,
+            .pollPeriod = 20ms } };
+};
+
+class DeviceProcedureThreads : public PageWithDevice {
+protected:
+    static constexpr std::uint32_t RunRamp = 24;
+
+    CProcedurePage& Open()
+    {
+        auto made = std::make_unique<CProcedurePage>(session->context);
+        CProcedurePage& opened = *made;
+        page = std::move(made);
+        page->Activate();
+        return opened;
+    }
+    bool Reaches(const CDeviceProcedure& procedure, EState state)
+    {
+        return Waits([&] { return procedure.GetState() == state; });
+    }
+};
+
+TEST_F(DeviceProcedureThreads, FollowsATestToItsEnd)
+{
+    CProcedurePage& view = Open();
+    ASSERT_TRUE(view.test.Start(RunRamp));
+    ASSERT_TRUE(Reaches(view.test, EState::Running));
+    LetPass(1min);
+    ASSERT_TRUE(Reaches(view.test, EState::Finished));
+    EXPECT_EQ((std::vector { EState::Starting, EState::Running, EState::Finished }), view.states);
+    EXPECT_EQ("Ramp Test finished.", view.texts.back());
+
+    // The device remembers the success of the one before.
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    ASSERT_TRUE(view.test.Start(RunRamp));
+    ASSERT_TRUE(Reaches(view.test, EState::Refused));
+    SetFault({}, EBusFault::None);
+    controller.isEditAllowed = false;
+    EXPECT_FALSE(view.test.Start(RunRamp));
+}
+
+TEST_F(DeviceProcedureThreads, NamesTheReasonOfAFailure)
+{
+    CProcedurePage& view = Open();
+    ASSERT_TRUE(view.test.Start(99)); // no such command
+    ASSERT_TRUE(Reaches(view.test, EState::Failed));
+    EXPECT_EQ("Ramp Test failed. INVALID_SELECTION", view.texts.back());
+}
+
+TEST_F(DeviceProcedureThreads, AbortsWhatRunsAlsoAfterTheUserWasElsewhere)
+{
+    CProcedurePage* view = &Open();
+    ASSERT_TRUE(view->test.Start(RunRamp));
+    ASSERT_TRUE(Reaches(view->test, EState::Running));
+    view->Deactivate();
+    view->Activate();
+    EXPECT_EQ(EState::Running, view->test.GetState());
+    page.reset();
+    view = &Open(); // as after a restart
+    ASSERT_TRUE(Reaches(view->test, EState::Running));
+    ASSERT_TRUE(view->test.Abort());
+    EXPECT_TRUE(Reaches(view->test, EState::Aborted));
+    EXPECT_EQ(CDeviceCommand::AbortCommand, GetLastCommand());
+}
+
+TEST_F(DeviceProcedureThreads, TellsWhatEndedWhileItsPageWasLeft)
+{
+    CProcedurePage& view = Open();
+    ASSERT_TRUE(view.test.Start(RunRamp));
+    ASSERT_TRUE(Reaches(view.test, EState::Running));
+    view.Deactivate();
+    LetPass(1min);
+    session->command.AskFailureMode(); // as every page does
+    ASSERT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AskFailureModeCommand; }));
+    EXPECT_EQ(EState::Running, view.states.back());
+    view.Activate();
+    EXPECT_TRUE(Waits([&] { return view.states.back() == EState::Finished; }));
+}
+
+TEST_F(DeviceProcedureThreads, FollowsACalibrationByItsStatus)
+{
+    CProcedurePage& view = Open();
+    ASSERT_TRUE(view.calibration.StartWith(CProcedurePage::CalibrationCommand, 2));
+    ASSERT_TRUE(Reaches(view.calibration, EState::Running));
+    LetPass(1min);
+    ASSERT_TRUE(Reaches(view.calibration, EState::Finished));
+    EXPECT_EQ((std::vector { EState::Starting, EState::Running, EState::Finished }), view.states)
+        << "the status before the start is no success";
+
+    ASSERT_TRUE(view.calibration.StartWith(CProcedurePage::CalibrationCommand, 2));
+    ASSERT_TRUE(Reaches(view.calibration, EState::Running));
+    ASSERT_TRUE(view.calibration.Abort());
+    EXPECT_TRUE(Reaches(view.calibration, EState::Aborted));
+}
+
+TEST_F(DeviceProcedureThreads, SaysThatTheDeviceIsSilent)
+{
+    CProcedurePage& view = Open();
+    ASSERT_TRUE(view.test.Start(RunRamp));
+    ASSERT_TRUE(Reaches(view.test, EState::Running));
+    SetFault({}, EBusFault::DeviceError);
+    ASSERT_TRUE(Finish());
+    controller.clock.Advance(11s);
+    EXPECT_EQ(EState::Lost, view.test.GetState());
+    EXPECT_TRUE(view.test.CanAbort());
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(Waits([&] {
+        controller.clock.Advance(100ms);
+        return view.test.GetState() == EState::Running;
+    }));
+}
+
+}
