@@ -11,11 +11,12 @@ namespace {
 
 enum ERecord : std::uint32_t { Request = 199, Status = 200, Response = 201, Argument = 202, Completion = 203 };
 
-constexpr auto LongestWrite = 30s; // for the bus to take it or to fail
+constexpr auto LongestWrite = 1s; // for the bus to take it or to fail
 constexpr auto LongestAnswer = 1s; // then it is asked for again
 constexpr int MostQuestions = 10;
 constexpr int MostAborts = 60;
 const _bstr_t Context = u"DeviceCommand"; // of the writes
+constexpr std::int32_t ParameterWritten = 106;
 
 // The device only tells something: its state, the settings of an alarm, results.
 bool IsQuestion(std::uint32_t number)
@@ -130,6 +131,7 @@ void CDeviceCommand::Write(const SCommand& command)
     const bool isRequested = LogFailureOf(u"A command could not be given to the device.", HERE, [&] {
         EnterRecord(command);
         m_device.RequestWrite(Request, Context, command.number == AbortCommand);
+        RequestAnswer();
     });
     if (!isRequested)
         OnRefused();
@@ -184,7 +186,7 @@ void CDeviceCommand::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
         ReadAnswer();
     else if (m_stage != EStage::Writing || !concerns(Request))
         return;
-    else if (kind == ControlUpdate::ParameterWritten)
+    else if (kind == ParameterWritten)
         OnWritten();
     else if (kind == ControlUpdate::ParameterWriteFailed)
         OnRefused();
@@ -211,7 +213,7 @@ void CDeviceCommand::ReadAnswer()
         .argument = m_device.GetValue(Argument).toDouble(),
         .completion = ToNumber(m_device.GetValue(Completion)) };
     // Until it is written, the record holds what was entered.
-    if (m_stage == EStage::Writing || (answer.status == EStatus::Clear && answer.command != 0))
+    if ((answer.status == EStatus::Clear && answer.command != 0))
         return;
     if (answer.command == AskFailureModeCommand && answer.status != EStatus::InProgress)
         m_state.m_headerIndicatorShown = answer.argument == 1;

@@ -49,7 +49,6 @@ CDeviceProcedure::EState GetState(EStatus status)
 
 CDeviceProcedure::CDeviceProcedure(CDeviceView& page, SSettings settings)
     : CPagePart(page)
-    , m_page(page)
     , m_settings(std::move(settings))
     , m_device(page.GetContext().device)
     , m_command(page.GetContext().command)
@@ -264,7 +263,7 @@ void CDeviceProcedure::OnLeave() { m_reservation.reset(); }
 void CDeviceProcedure::Follow()
 {
     const bool mayRun = IsRunning() || m_state == EState::Lost;
-    if (!mayRun || !m_page.IsActive()) {
+    if (!mayRun || !GetPage().IsActive()) {
         m_reservation.reset();
         m_poll.Stop();
         m_sweep.Stop();
@@ -296,7 +295,7 @@ void CDeviceProcedure::Poll()
 
 CDeviceProcedure::Duration CDeviceProcedure::GetTimeSince(Duration time) const
 {
-    return m_page.GetController().GetClock().GetElapsed() - time;
+    return GetPage().GetController().GetClock().GetElapsed() - time;
 }
 
 void CDeviceProcedure::MoveProgress()
@@ -308,7 +307,7 @@ void CDeviceProcedure::MoveProgress()
 void CDeviceProcedure::SetProgress(int percent)
 {
     m_progress = percent;
-    if (onProgress && m_page.IsActive())
+    if (onProgress && GetPage().IsActive())
         onProgress(percent);
 }
 
@@ -324,14 +323,14 @@ void CDeviceProcedure::SetState(EState state)
 
 void CDeviceProcedure::Tell()
 {
-    m_hasNews = !m_page.IsActive();
+    m_hasNews = !GetPage().IsActive();
     if (!m_hasNews && onChange)
         onChange();
 }
 
 QString CDeviceProcedure::GetText() const
 {
-    const ITextResource& texts = m_page.GetController().GetTextResource();
+    const ITextResource& texts = GetPage().GetController().GetTextResource();
     const auto translate = [&](const QString& text) { return TranslateCaption(texts, text); };
     const auto* found = std::ranges::find(StateTexts, m_state, &SStateText::state);
     if (found == std::end(StateTexts))

@@ -72,6 +72,7 @@ public:
     void OnLeave() override;
     void OnParameter(std::uint32_t parameter) override;
     void OnWriteFailed(std::uint32_t parameter) override;
+    void Refresh() override { Tell(); }
 
 private:
     using Duration = CClock::Duration;
@@ -90,7 +91,6 @@ private:
     void Tell();
     Duration GetTimeSince(Duration time) const;
 
-    const CDeviceView& m_page;
     const SSettings m_settings;
     CDeviceAccess& m_device;
     CDeviceCommand& m_command;

@@ -6,7 +6,14 @@
 
 using namespace std::chrono_literals;
 
-CPagePart::CPagePart(CDeviceView& page) { page.m_parts.push_back(this); }
+CPagePart::CPagePart(CDeviceView& page)
+    : m_page(page)
+{
+    page.m_parts.push_back(this);
+}
+
+const CPageFields& CPagePart::GetFields() const { return m_page.m_fields; }
+const SPageContext& CPagePart::GetContext() const { return m_page.m_context; }
 
 CDeviceView::CDeviceView(std::int32_t viewId, const SPageContext& context, const SPageText& table)
     : CDeviceView(viewId, context, ReadPageTable(table))
@@ -81,4 +88,13 @@ void CDeviceView::ApplyTexts()
 {
     m_header.ApplyTexts();
     m_fields.ApplyTexts(GetTexts());
+    for (auto* part : m_parts)
+        part->Refresh();
+}
+
+void CDeviceView::RefreshControls()
+{
+    CApplicationViewBase::RefreshControls();
+    for (auto* part : m_parts)
+        part->Refresh();
 }

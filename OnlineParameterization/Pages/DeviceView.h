@@ -19,9 +19,17 @@ public:
     virtual void OnLeave() { }
     virtual void OnParameter(std::uint32_t) { }
     virtual void OnWriteFailed(std::uint32_t) { }
+    virtual void Refresh() { } // the language or what the user may do has changed
 
 protected:
     ~CPagePart() = default;
+
+    CDeviceView& GetPage() const { return m_page; }
+    const CPageFields& GetFields() const;
+    const SPageContext& GetContext() const;
+
+private:
+    CDeviceView& m_page;
 };
 
 // A page of the connected device: its own fields below the header that all of them have. While it is shown, the header
@@ -34,6 +42,7 @@ public:
     void Deactivate() override;
     void OnUpdateUI(std::int32_t kind, const _bstr_t& text) override;
     void ApplyTexts() override;
+    void RefreshControls() override;
 
     const SPageContext& GetContext() const { return m_context; }
 

@@ -66,6 +66,17 @@ constexpr SHeaderRow Rows[] = {
 
 enum EField { AlarmLamp = 1, AlarmCount, LatestAlarm, FailureMode, Service, Mode, Title, Back, Dashboard, Sound };
 
+constexpr std::int32_t DashboardView = 1100;
+
+// In place of the title's second half and of the other buttons; the number of each is that of its page.
+constexpr char DashboardTable[] = R"(
+page 447 48
+button 1200 141 26 50 15  "Alarms" TT_COM_BN_ALARMS
+button 1300 203 26 50 15  "Diagnostics" TT_COM_BN_DIAGNOSTICS
+button 1400 265 26 50 15  "Calibration" TT_COM_BN_CALIBRATION
+button 1500 327 26 50 15  "Configuration" TT_COM_BN_CONFIGURATION
+)";
+
 constexpr char Table[] = R"(
 page 447 48
 lamp    1   6  4  14 13  TT_COM_ILED_ALARM
@@ -98,7 +109,13 @@ SPageTable MakeTable(const SHeaderRow& row, const QSize& size)
     // On wide pages all but the alarms and the title stands at the right edge.
     const int shift = size.width() >= 500 ? size.width() - table.size.width() : 0;
     table.size = size;
+    if (row.viewId == DashboardView) {
+        const SPageTable buttons = ReadPageTable(DashboardTable);
+        table.fields.insert(table.fields.end(), buttons.fields.begin(), buttons.fields.end());
+    }
     for (SPageField& field : table.fields) {
+        if (field.number == EField::Title && row.viewId == DashboardView)
+            field.place.width = 125;
         if (field.place.x >= 265)
             field.place.x += shift;
         if (field.number == EField::Title)
@@ -124,8 +141,12 @@ CViewHeader::CViewHeader(std::int32_t viewId, QWidget& page, const QSize& size, 
         if (!m_row.needsService || m_context.state.m_inService)
             ShowView(m_context.controller, m_row.backView);
     };
-    m_fields.Get<CButton>(EField::Dashboard).onClick = [this] { ShowView(m_context.controller, 1100); };
+    m_fields.Get<CButton>(EField::Dashboard).onClick = [this] { ShowView(m_context.controller, DashboardView); };
     m_fields.Get<CButton>(EField::Sound).onClick = [this] { ToggleSound(); };
+    if (viewId != DashboardView)
+        return;
+    for (const std::int32_t target : { 1200, 1300, 1400, 1500 })
+        m_fields.Get<CButton>(target).onClick = [this, target] { ShowView(m_context.controller, target); };
 }
 
 void CViewHeader::Activate()

@@ -1,0 +1,124 @@
+#include "OnlineParameterization/Pages/ServiceChange.h"
+
+#include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Label.h"
+
+namespace {
+
+enum EParameter : std::uint32_t { TargetMode = 749, ActualMode = 750 };
+enum EMode : std::uint32_t { Automatic = 8, ByDtm = 16, Local = 32, OutOfService = 128 };
+constexpr auto LongestChange = std::chrono::seconds(10);
+
+std::uint32_t GetFormerMode(const QString& modeText)
+{
+    if (modeText == QStringLiteral("DTM"))
+        return EMode::ByDtm;
+    return modeText == QStringLiteral("LO") ? EMode::Local : EMode::Automatic;
+}
+
+}
+
+CServiceChange::CServiceChange(CDeviceView& page, const SFields& fields)
+    : CPagePart(page)
+    , m_fields(fields)
+    , m_timeout(page)
+{
+    GetFields().Get<CButton>(m_fields.yes).onClick = [this] { Change(); };
+    GetFields().Get<CButton>(m_fields.no).onClick = [this] { Ask(false); };
+    if (m_fields.button != 0)
+        GetFields().Get<CButton>(m_fields.button).onClick = [this] { Ask(true); };
+    Refresh();
+}
+
+void CServiceChange::OnActivate()
+{
+    m_hasFailed = false;
+    m_wasInService = GetContext().state.m_inService;
+    GetContext().device.RequestRead(ActualMode);
+    Refresh();
+}
+
+void CServiceChange::Ask(bool isAsking)
+{
+    m_isAsking = isAsking;
+    m_hasFailed = false;
+    Refresh();
+}
+
+void CServiceChange::Change()
+{
+    const CDeviceUIState& state = GetContext().state;
+    const std::uint32_t backMode = chooseMode ? chooseMode() : GetFormerMode(state.m_modeText);
+    m_isAsking = m_hasFailed = false;
+    m_timeout.CallOnce(LongestChange, [this] { Fail(); });
+    const std::uint32_t mode = state.m_inService ? EMode::OutOfService : backMode;
+    if (!GetContext().device.Write(TargetMode, QString::number(mode)).isEmpty())
+        return Fail();
+    GetContext().device.RequestRead(ActualMode); // after the write
+    Refresh();
+}
+
+void CServiceChange::Fail()
+{
+    m_timeout.Stop();
+    m_hasFailed = true;
+    Refresh();
+}
+
+void CServiceChange::OnWriteFailed(std::uint32_t parameter)
+{
+    if (parameter == TargetMode && m_timeout.IsRunning())
+        Fail();
+}
+
+void CServiceChange::OnParameter(std::uint32_t parameter)
+{
+    if (parameter != ActualMode)
+        return;
+    const bool isInService = GetContext().state.m_inService;
+    if (std::exchange(m_wasInService, isInService) != isInService) {
+        m_timeout.Stop();
+        m_isAsking = m_hasFailed = false; // the question was another one
+        if (onChange)
+            onChange();
+    }
+    Refresh();
+}
+
+void CServiceChange::ShowField(int number, bool isShown) const
+{
+    if (QWidget* field = GetFields().Find(number))
+        field->setVisible(isShown);
+}
+
+void CServiceChange::Refresh()
+{
+    const ITextResource& texts = GetPage().GetController().GetTextResource();
+    const auto translate = [&](const char* text) { return TranslateCaption(texts, QString::fromLatin1(text)); };
+    const CDeviceUIState& state = GetContext().state;
+    const bool isChanging = m_timeout.IsRunning();
+    const bool mayAsk = state.m_showModePrompt && !isChanging;
+    const bool isAsking = mayAsk && (m_isAsking || m_fields.button == 0);
+    const QString question
+        = isAsking ? translate(state.m_inService ? "Put device Out of Service?" : "Put device In Service?") : QString();
+    QString status = translate(state.m_inService ? "IN SERVICE" : "OUT OF SERVICE");
+    if (isChanging)
+        status = translate("Changing the mode ...");
+    else if (m_hasFailed)
+        status = translate("The device has not changed its mode.");
+    else if (m_fields.question == 0 && isAsking)
+        status = question;
+    GetFields().Get<CLabel>(m_fields.status).setText(status);
+    if (m_fields.question != 0)
+        GetFields().Get<CLabel>(m_fields.question).setText(question);
+    ShowField(m_fields.yes, isAsking);
+    ShowField(m_fields.no, isAsking && m_fields.button != 0);
+    const bool mayEdit = GetContext().device.IsEditAllowed();
+    GetFields().Get<CButton>(m_fields.yes).setEnabled(mayEdit);
+    if (m_fields.button == 0)
+        return;
+    ShowField(m_fields.button, mayAsk && !isAsking);
+    auto& button = GetFields().Get<CButton>(m_fields.button);
+    button.setText(translate(state.m_inService ? "OUT OF SERVICE" : "IN SERVICE"));
+    button.setEnabled(mayEdit);
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "OnlineParameterization/Pages/DeviceView.h"
+
+// Shows whether the device is in service and lets the user change that, after a question. What the page shows is what
+// the device reports; what was asked for and has not happened, it says.
+class CServiceChange final : public CPagePart {
+public:
+    // Fields of the page. Without a button the question stands there all the time.
+    struct SFields {
+        int status; // label
+        int yes;
+        int no;
+        int button = 0;
+        int question = 0; // label; 0: the status asks
+    };
+
+    CServiceChange(CDeviceView& page, const SFields& fields);
+
+    // The mode for a device that is put back in service: 8 automatic, 16 by the DTM, 32 local. Without it, the mode
+    // that it had.
+    std::function<std::uint32_t()> chooseMode;
+    // The device is in service now, or no longer: CDeviceUIState::m_inService.
+    std::function<void()> onChange;
+
+    // Also when CDeviceUIState::m_showModePrompt has changed.
+    void Refresh() override;
+    void OnActivate() override;
+    void OnLeave() override { m_isAsking = false; }
+    void OnParameter(std::uint32_t parameter) override;
+    void OnWriteFailed(std::uint32_t parameter) override;
+
+private:
+    void Ask(bool isAsking);
+    void Change();
+    void Fail();
+    void ShowField(int number, bool isShown) const;
+
+    const SFields m_fields;
+    CPageTimer m_timeout; // runs while a change is on its way
+    bool m_isAsking = false;
+    bool m_hasFailed = false;
+    bool m_wasInService = true;
+};
