@@ -130,6 +130,7 @@ TEST_F(PagesThreads, LeaveTheBusAloneWhileNobodyLooks)
         return countRequests();
     };
     EXPECT_LT(0U, runClock());
+    runClock(); // what was asked is answered
     control->GetWindow().hide();
     EXPECT_EQ(0U, runClock());
     control->GetWindow().show();
