@@ -99,8 +99,11 @@ void CServiceChange::Refresh()
     const bool isChanging = m_timeout.IsRunning();
     const bool mayAsk = state.m_showModePrompt && !isChanging;
     const bool isAsking = mayAsk && (m_isAsking || m_fields.button == 0);
-    const QString question
-        = isAsking ? translate(state.m_inService ? "Put device Out of Service?" : "Put device In Service?") : QString();
+    // A question that has a field of its own has more room.
+    const char* const wanted = m_fields.question != 0
+        ? (state.m_inService ? "Put the device Out of Service?" : "Put the device In Service?")
+        : (state.m_inService ? "Put device Out of Service?" : "Put device In Service?");
+    const QString question = isAsking ? translate(wanted) : QString();
     QString status = translate(state.m_inService ? "IN SERVICE" : "OUT OF SERVICE");
     if (isChanging)
         status = translate("Changing the mode ...");
