@@ -172,6 +172,7 @@ void CDeviceCommand::OnRefused()
     } else {
         m_stage = EStage::Idle;
         m_last = {};
+        RequestAnswer(); // the telegram may have arrived and its answer not: then whoever follows it hears that it runs
     }
     Tell(refused.caller, { .command = refused.number, .outcome = EOutcome::Refused });
     SendNext();
@@ -223,7 +224,8 @@ void CDeviceCommand::ReadAnswer()
         m_stage = EStage::Answered;
         TakeAnswer(m_last, answer);
     } else if (answer.command == m_running.number || answer.status == EStatus::InProgress) {
-        m_running.number = answer.command;
+        if (answer.command != m_running.number)
+            m_running = { .number = answer.command };
         TakeAnswer(m_running, answer);
     }
     AskFailureModeNow(answer.status);

@@ -33,7 +33,7 @@ public:
         std::vector<std::uint32_t> commands = {}; // that start it
         // Where the device tells how far it is, if not with the command, and what the values mean; Idle is none.
         std::uint32_t statusParameter = 0;
-        EState (*judge)(std::uint32_t status) = nullptr;
+        std::function<EState(std::uint32_t status)> judge = {};
         std::uint32_t abortParameter = 0; // that takes the abort in place of the command record
         std::chrono::milliseconds pollPeriod { 500 };
         std::chrono::milliseconds sweep { 2000 }; // of the progress bar, from one end to the other
