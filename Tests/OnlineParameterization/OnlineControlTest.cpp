@@ -283,10 +283,12 @@ TEST_F(OnlineControlThreads, ShowsOldValuesAsOldUntilTheDeviceAnswersAgain)
     }));
     EXPECT_TRUE(control->GetWindow().notice->isHidden());
 
+    SetFault("ConnectRequest", EBusFault::Refuses);
     positioner.Run([](CPositionerChannel& channel) { channel.AbortConnection(); });
     EXPECT_TRUE(WaitFor([&] { return page.IsOld(); }));
     EXPECT_TRUE(control->GetController().IsEditAllowed()) << "an abort opens the connection again";
     control->SavePicture("lost");
+    SetFault({}, EBusFault::None);
     EXPECT_TRUE(WaitFor([&] {
         control->GetController().GetClock().Advance(std::chrono::seconds(1));
         return !page.IsOld();

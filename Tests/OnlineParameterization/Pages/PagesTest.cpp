@@ -132,7 +132,7 @@ TEST_F(PagesThreads, LeaveTheBusAloneWhileNobodyLooks)
     EXPECT_LT(0U, runClock());
     runClock(); // what was asked is answered
     control->GetWindow().hide();
-    EXPECT_EQ(0U, runClock());
+    EXPECT_TRUE(Waits([&] { return runClock() == 0; })) << "but for what was on its way already";
     control->GetWindow().show();
     EXPECT_TRUE(Waits([&] { return countRequests() > 0; }));
 }
