@@ -1,8 +1,10 @@
 #pragma once
 
+#include "DevicePages/DataAccess.h"
 #include "DevicePages/ParameterFields.h"
+#include "UIFramework/Widgets/EntryBox.h"
 
-// What the bus pages of both user interfaces show. The page itself fills the fields of what only the DTM knows.
+// What the bus pages of both user interfaces show.
 namespace BusRows {
 
 inline constexpr char Table[] = R"(
@@ -27,8 +29,6 @@ label    - 226 137  86   9  "DD Rev:" soft
 entry  243 314 135 116  13  readonly TT_FFIV_ED_DD_REV
 )";
 
-enum EField { NodeAddress = 233, DtmRevision = 245 };
-
 inline constexpr SParameterField Fields[] = {
     { .field = 246, .parameter = 31 },
     { .field = 241, .parameter = 28 },
@@ -37,5 +37,12 @@ inline constexpr SParameterField Fields[] = {
     { .field = 236, .parameter = 30, .kind = SParameterField::Choice },
     { .field = 234, .parameter = 32 },
 };
+
+// No parameters hold these.
+inline void ShowItems(const CPageFields& fields, const CDataAccess& data)
+{
+    fields.Get<CEntryBox>(233).SetText(data.GetItem(u"DeviceNodeId"));
+    fields.Get<CEntryBox>(245).SetText(data.GetItem(u"DTMVersion"));
+}
 
 }

@@ -33,6 +33,14 @@ QString CDataAccess::GetValue(std::uint32_t parameterId) const
     return description != nullptr ? description->GetValue() : QString();
 }
 
+QString CDataAccess::GetItem(const _bstr_t& name) const
+{
+    const ComPtr<IDTMBaseServices> dtm = m_access;
+    _variant_t value;
+    const bool isKnown = dtm && SUCCEEDED(dtm->GetItem(name.GetBSTR(), &value));
+    return isKnown ? ToQString(value.ToText()) : QString();
+}
+
 const IParameterDescription* CDataAccess::Find(std::uint32_t parameterId) const
 {
     return m_descriptions.GetParameter(m_dataSource, std::int32_t(parameterId));

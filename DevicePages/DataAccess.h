@@ -15,6 +15,8 @@ public:
     QString GetValue(std::uint32_t parameterId) const;
     // Into the data set alone, whoever the user is. Answers why not, or nothing.
     QString Enter(std::uint32_t parameterId, const QString& value) const;
+    // Of what the DTM knows by name; empty when it has none.
+    QString GetItem(const _bstr_t& name) const;
     // Whether the DTM takes the request.
     bool Manage(EEditRequest request, const _bstr_t& data) const;
 

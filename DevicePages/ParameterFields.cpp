@@ -189,6 +189,8 @@ void CParameterFields::Enter(SField& field, const SQuantity& value)
     auto& choice = m_fields.Get<CChoiceBox>(field.row.field);
     if (!value.text.isEmpty() && choice.findText(value.text, Qt::MatchFixedString) < 0)
         choice.AddItem(value.text);
+    // Else the box selects it by itself when the user leaves it, which would count as his change.
+    choice.Select(choice.findText(value.text, Qt::MatchExactly | Qt::MatchCaseSensitive));
     choice.setEditText(value.text);
 }
 
@@ -261,6 +263,11 @@ void CParameterFields::ShowAll()
 
 void CParameterFields::ShowText(const SField& field, const IParameterDescription& description) const
 {
+    if (field.row.kind == SParameterField::Position) {
+        const QStringList items = QString::fromUtf8(field.row.items).split(u'|');
+        const QString item = items.value(description.GetValue().toInt(), QStringLiteral("NA"));
+        return SetShownText(field, TranslateCaption(m_texts, item));
+    }
     const auto* enumeration = dynamic_cast<const CEnumParameterDescriptor*>(&description);
     SetShownText(
         field, enumeration != nullptr ? enumeration->GetCaption(description.GetValue().toUInt()) : field.known.text);
@@ -443,6 +450,11 @@ CParameterFields::SOutcome CParameterFields::Write(
         SField* field = Find(parameter);
         if (field == nullptr || field->row.applyButton != applyButton || !IsChanged(*field))
             continue;
+        if (field->isLocked) {
+            field->refusal = TranslateCaption(m_texts, QStringLiteral("This value cannot be changed now"));
+            ++outcome.refused;
+            continue;
+        }
         const QString value = GetValue(*field);
         if (value.isEmpty() && field->row.kind != SParameterField::Text)
             continue;

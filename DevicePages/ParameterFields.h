@@ -15,7 +15,7 @@
 //     { .field = 222, .parameter = 73, .kind = Number, .check = Range, .usedWhile = { 96, 1 } }
 //
 // A label, an entry marked "readonly" and the cell of a grid only show it, whatever its kind: the value, or the caption
-// of an enumeration's. Several fields may show the same parameter; the user can change one of them.
+// of an enumeration's or a position's. Several fields may show the same parameter; the user can change one of them.
 struct SParameterField {
     enum EKind {
         Text, // also in an editable choice

@@ -2,7 +2,7 @@
 
 #include "DevicePages/ParameterFields.h"
 
-// What the pages for the units show in both user interfaces.
+// What the pages for the units show in both user interfaces. The last two rows are for a page with a fifth line.
 namespace UnitsRows {
 
 inline constexpr char Table[] = R"(
@@ -24,6 +24,13 @@ label    - 214 121  86   9  "Stem Diameter:" soft
 choice 506 314 119 116  13  state TT_UCOV_CMB_STEM_DIA
 )";
 
+inline constexpr char FifthLine[] = R"(
+label    -  16 140  60   9  "Setpoint:" soft
+label  608  88 140 104   9
+label    - 214 140  86   9  "Deviation:" soft
+label  609 314 140 116   9
+)";
+
 using enum SParameterField::EKind;
 
 inline constexpr SParameterField Fields[] = {
@@ -35,6 +42,10 @@ inline constexpr SParameterField Fields[] = {
     { .field = 503, .parameter = 224, .kind = Choice },
     { .field = 493, .parameter = 251, .kind = Choice },
     { .field = 506, .parameter = 242, .kind = Choice, .standard = "1" },
+    // The fifth line; these have the unit of the position.
+    { .field = 608, .parameter = 257 },
+    { .field = 609, .parameter = 257 },
 };
+inline constexpr std::size_t FourLines = std::size(Fields) - 2;
 
 }

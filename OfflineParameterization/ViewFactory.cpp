@@ -41,7 +41,8 @@ page 447 146
 group    -   6  48 440  90  "Units"
 )";
 constexpr std::uint32_t UnitsOrder[] = { 257, 217, 222, 227, 224, 242, 255, 251 };
-constexpr SStoredPage Units { { UnitsFrame, UnitsRows::Table }, { UnitsRows::Fields, UnitsOrder } };
+constexpr SStoredPage Units { { UnitsFrame, UnitsRows::Table },
+    { std::span(UnitsRows::Fields).first(UnitsRows::FourLines), UnitsOrder } };
 
 constexpr char ActuatorFrame[] = R"(
 page 449 267

@@ -127,7 +127,7 @@ constexpr SDeviceRecord Records[] = {
     { Positioner, 162, ReadWrite, "b1 w500 w20000 w700 w300 w500 w5000 w2000" }, // ramptest params
     { Positioner, 163, ReadWrite, "b0 b0 w100 w24 w10000 w2000" }, // pst params
     { Positioner, 164, ReadWrite, "z9" }, // calibration command
-    { Positioner, 165, ReadWrite, "b0 b1 z14" }, // positioner
+    { Positioner, 165, ReadWrite, "b0 b1 z6 w6300 w6300 w4600 w4600" }, // positioner
     { Positioner, 166, ReadWrite, "w50" }, // stroke length value
     { Positioner, 167, ReadWrite, "b1" }, // stroke length unit index
     { Positioner, 168, ReadWrite, "b4 b3 b1 b17 b0" }, // actuator

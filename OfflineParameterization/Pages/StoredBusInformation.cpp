@@ -1,8 +1,6 @@
 #include "OfflineParameterization/Pages/StoredBusInformation.h"
 
 #include "DevicePages/BusRows.h"
-#include "Platform/Text/Variant.h"
-#include "UIFramework/Widgets/EntryBox.h"
 
 namespace {
 
@@ -18,14 +16,5 @@ CStoredBusInformation::CStoredBusInformation(std::int32_t viewId, const SPageCon
 void CStoredBusInformation::Activate()
 {
     CStoredParameters::Activate();
-    ShowItem(BusRows::NodeAddress, u"DeviceNodeId");
-    ShowItem(BusRows::DtmRevision, u"DTMVersion");
-}
-
-void CStoredBusInformation::ShowItem(int field, const _bstr_t& name)
-{
-    const ComPtr<IDTMBaseServices> dtm = GetContext().data.GetInterface();
-    _variant_t value;
-    const bool isKnown = dtm && SUCCEEDED(dtm->GetItem(name.GetBSTR(), &value));
-    GetFields().Get<CEntryBox>(field).SetText(isKnown ? ToQString(value.ToText()) : QString());
+    BusRows::ShowItems(GetFields(), GetContext().data);
 }

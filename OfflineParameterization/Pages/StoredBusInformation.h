@@ -8,7 +8,4 @@ public:
     CStoredBusInformation(std::int32_t viewId, const SPageContext& context);
 
     void Activate() override;
-
-private:
-    void ShowItem(int field, const _bstr_t& name); // of the DTM
 };
