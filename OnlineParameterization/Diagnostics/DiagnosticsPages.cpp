@@ -1,10 +1,12 @@
+#include "OnlineParameterization/Diagnostics/DiagnosisMenuView.h"
+#include "OnlineParameterization/Diagnostics/FailureModeView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
 #include "OnlineParameterization/Pages/TextView.h"
 
 std::span<const SPageRow> GetDiagnosticsPages()
 {
     static constexpr SPageRow Pages[] = {
-        { 1300, MakeView<CMissingView> }, // diagnostics
+        { 1300, MakeView<CDiagnosisMenuView> }, // diagnostics
         { 1301, MakeView<CMissingView> }, // histogram
         { 1302, MakeView<CMissingView> }, // trends
         { 1303, MakeView<CMissingView> }, // multi-step test
@@ -12,7 +14,7 @@ std::span<const SPageRow> GetDiagnosticsPages()
         { 1305, MakeView<CMissingView> }, // partial stroke test
         { 1306, MakeView<CMissingView> }, // data logger
         { 1307, MakeView<CMissingView> }, // event log
-        { 1601, MakeView<CMissingView> }, // failure mode
+        { 1601, MakeView<CFailureModeView> }, // failure mode
     };
     return Pages;
 }

@@ -20,6 +20,7 @@ struct SHeaderRow {
     bool asksModeFirst = false; // not only with the next refresh
     bool needsService = false; // Back does nothing while the device is out of service
     bool hasDashboard = true;
+    bool asksFailureMode = true; // else the page itself does
 };
 
 namespace {
@@ -61,7 +62,12 @@ constexpr SHeaderRow Rows[] = {
     { 1508, "PB INFORMATION", 1505, "TT_COM_BN_INFORMATION" },
     { 1509, "PB BLOCK INFORMATION", 1505, "TT_COM_BN_INFORMATION" },
     { 1600, "WIZARDS", 1500, "TT_COM_BN_CONFIGURATION" },
-    { 1601, "FAILURE MODE", 1600, "TT_COM_BN_WIZARDS", true },
+    { .viewId = 1601,
+        .title = "FAILURE MODE",
+        .backView = 1600,
+        .backTip = "TT_COM_BN_WIZARDS",
+        .asksModeFirst = true,
+        .asksFailureMode = false },
 };
 
 enum EField { AlarmLamp = 1, AlarmCount, LatestAlarm, FailureMode, Service, Mode, Title, Back, Dashboard, Sound };
@@ -152,7 +158,8 @@ CViewHeader::CViewHeader(std::int32_t viewId, QWidget& page, const QSize& size, 
 void CViewHeader::Activate()
 {
     Refresh();
-    m_context.command.AskFailureMode();
+    if (m_row.asksFailureMode)
+        m_context.command.AskFailureMode();
     m_context.device.RequestRead(AlarmsInDevice);
     m_context.device.RequestRead(LatestAlarmId);
     if (m_row.asksModeFirst)

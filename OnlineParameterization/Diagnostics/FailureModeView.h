@@ -1,0 +1,32 @@
+#pragma once
+
+#include "OnlineParameterization/Pages/DeviceView.h"
+
+// Puts the positioner into its failure mode and takes it out again. The status is what the device has said last; until
+// it has answered an order, the page says that it waits.
+class CFailureModeView final : public CDeviceView {
+public:
+    CFailureModeView(std::int32_t viewId, const SPageContext& context);
+
+    void Activate() override;
+    void Deactivate() override;
+    void ApplyTexts() override;
+    void RefreshControls() override;
+
+private:
+    void Order(std::uint32_t command);
+    void Query();
+    void OnReply(const CDeviceCommand::SReply& reply);
+    void OnSilence();
+    void Show(const char* status);
+    void ShowKnownState();
+    void EnableButtons();
+
+    CDeviceCommand::CCaller m_caller;
+    CPageTimer m_query; // until the device has said what it does
+    CPageTimer m_watch;
+    CPageTimer m_silence;
+    const char* m_status = "";
+    bool m_isWaiting = false; // for what the user has ordered
+    bool m_hasNoAnswer = false;
+};

@@ -1,0 +1,58 @@
+#include "Tests/OnlineParameterization/Pages/OpenedPages.h"
+
+namespace {
+
+struct FailureModeThreads : OpenedPages {
+    void Press(const QWidget& page, const char* caption)
+    {
+        for (CButton* button : FindFields<CButton>(page)) {
+            if (button->text() == QString::fromLatin1(caption) && button->isEnabled())
+                return button->click();
+        }
+        ADD_FAILURE() << caption << " can't be pressed";
+    }
+};
+
+TEST_F(FailureModeThreads, ShowsWhatTheDeviceSays)
+{
+    const QWidget& page = Open(1601).GetPage();
+    CClock& clock = control->GetController().GetClock();
+    const auto shows = [&](const char* text) {
+        return Waits([&] {
+            clock.Advance(std::chrono::milliseconds(20));
+            return HasLabel(page, text);
+        });
+    };
+    EXPECT_TRUE(shows("Failure mode deactivated."));
+    Press(page, "Activate");
+    EXPECT_TRUE(HasLabel(page, "Failure mode is being activated"));
+    EXPECT_TRUE(shows("Failure mode activated."));
+    control->SavePicture("failure-mode");
+
+    Press(page, "Deactivate");
+    EXPECT_TRUE(shows("Failure mode deactivated."));
+
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    Press(page, "Activate");
+    clock.Advance(std::chrono::seconds(19));
+    EXPECT_TRUE(HasLabel(page, "Failure mode is being activated"));
+    clock.Advance(std::chrono::seconds(2));
+    EXPECT_TRUE(HasLabel(page, "There is no response from the device"));
+    SetFault({}, EBusFault::None);
+    Press(page, "Deactivate");
+    EXPECT_TRUE(shows("Failure mode deactivated."));
+}
+
+TEST_F(FailureModeThreads, LetTheDeviceGoOutOfServiceForTests)
+{
+    const QWidget& page = Open(1300).GetPage();
+    control->SavePicture("diagnostics");
+    EXPECT_TRUE(Waits([&] { return HasLabel(page, "IN SERVICE"); }));
+    Press(page, "OUT OF SERVICE");
+    Press(page, "Yes");
+    EXPECT_TRUE(Waits([&] { return HasLabel(page, "OUT OF SERVICE"); }));
+    Press(page, "Ramp Test");
+    EXPECT_EQ(1304, control->GetController().GetActiveViewId());
+}
+
+}
