@@ -16,7 +16,7 @@ SCoreDevice::SCoreDevice(const SEnvironment& environment, const _bstr_t& deviceT
     , transfers(environment.dtm, model, environment.requests)
     , documentation(environment.dtm, model, identity, environment.requests)
     , items({ environment.dtm, model, environment.branding, gsd, environment.busInformation, identity, editSessions,
-          deviceType, environment.cyclicReadingInterval, {} })
+          transfers, deviceType, environment.cyclicReadingInterval, {} })
 {
     model.InitializeModel(OfflineControl, OnlineControl);
     model.GetProfibusIdentificationService()->SetWrongDeviceHandler([this] { identity.OnWrongDevice(); });

@@ -13,6 +13,7 @@
 #include "DTM/Framework/Object/DTMBase.h"
 #include "DTMCore/Device/DeviceIdentity.h"
 #include "DTMCore/Requests/EditSessions.h"
+#include "DTMCore/Requests/Transfers.h"
 #include "DeviceModel/DeviceModelBase.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Profibus/Gsd/GsdExtractor.h"
@@ -48,6 +49,7 @@ const SReadable Readable[] = {
     { u"PDTag", [](const Sources& from) -> _variant_t { return from.pdTag; } },
     { u"IsIdentityCheckNeeded", [](const Sources& from) -> _variant_t { return CConversions::ToString(from.identity.IsCheckNeeded()); } },
     { u"IsConsistencyUploadNeeded", [](const Sources& from) -> _variant_t { return CConversions::ToString(!from.model.GetOnlineConsistencyService()->IsConsistent()); } },
+    { u"IsTransferring", [](const Sources& from) -> _variant_t { return CConversions::ToString(from.transfers.IsRequested()); } },
     { u"CyclicTimeInterval", [](const Sources& from) -> _variant_t { return { from.cyclicReadingInterval, VT_UINT }; } },
     { u"BrandLogoPath", [](const Sources&) -> _variant_t { return MakeAbsolutePath(u".\\Image\\HarbelonLogo.bmp"); } },
     { u"AlarmInformationPath", [](const Sources&) -> _variant_t { return MakeAbsolutePath(u".\\XML\\AlarmInformation.xml"); } },

@@ -12,6 +12,7 @@ class CDeviceModelBase;
 class CEditSessions;
 class CGsdExtractor;
 class CMasterSlaveBusInfo;
+class CTransfers;
 
 // The small things that user interfaces ask of the DTM, and have it do, by name. The frame's thread.
 class CNamedItems {
@@ -25,6 +26,7 @@ public:
         const CMasterSlaveBusInfo& busInformation;
         CDeviceIdentity& identity;
         CEditSessions& editSessions;
+        const CTransfers& transfers;
         _bstr_t deviceType; // its name
         std::uint32_t cyclicReadingInterval = 0;
         _bstr_t pdTag;

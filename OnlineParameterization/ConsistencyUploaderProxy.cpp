@@ -18,14 +18,15 @@ constexpr auto LongestCompletion = std::chrono::seconds(10);
 
 void CConsistencyUploaderProxy::Begin()
 {
-    m_hasBegun = true;
+    if (!std::exchange(m_hasBegun, true))
+        m_isTransferring = IsTrue(u"IsTransferring"); // of which nobody has told this user interface
     if (m_isMethodRunning) {
         m_waitsForMethod = true;
         return;
     }
     // Both are asked: the question forgets that another device was refused.
-    const bool needsCheck = IsNeeded(u"IsIdentityCheckNeeded");
-    const bool needsUpload = IsNeeded(u"IsConsistencyUploadNeeded");
+    const bool needsCheck = IsTrue(u"IsIdentityCheckNeeded");
+    const bool needsUpload = IsTrue(u"IsConsistencyUploadNeeded");
     if (!needsCheck && !needsUpload) {
         const std::int32_t shownView = m_controller.GetActiveViewId();
         if (shownView >= 0 && shownView != CConsistencyView::Id)
@@ -36,7 +37,6 @@ void CConsistencyUploaderProxy::Begin()
     m_state = EState::PageShown;
     if (!m_hasCommunication)
         return Fail("ONLINE_NOT_CONNECTED", "ONLINE_NOT_CONNECTED_ADVICE");
-    Show("ONLINE_CONSISTENCY_LOADING", 0);
     WaitForDtm();
     m_device.Manage(EEditRequest::ForgetReads, {});
 }
@@ -72,24 +72,23 @@ void CConsistencyUploaderProxy::OnMethodChanged(bool isRunning)
         Begin();
 }
 
-// The device's thread has not come to the check yet.
-void CConsistencyUploaderProxy::OnOtherWork(std::int32_t kind, const _bstr_t& data)
+void CConsistencyUploaderProxy::OnTransfer(bool isRunning)
 {
-    const bool isTransfer = kind == ControlUpdate::DownloadStarted || kind == ControlUpdate::UploadStarted;
-    const bool isExchange
-        = kind == ControlUpdate::StatusChanged && data.View().find(u"isCommunicating='1'") != data.View().npos;
-    if (m_state != EState::PageShown || (!isTransfer && !isExchange))
-        return;
-    Show("ONLINE_WAITING_FOR_TRANSFER", 0);
-    WaitForDtm();
+    m_isTransferring = isRunning;
+    if (m_state == EState::PageShown)
+        WaitForDtm();
+    else if (m_state == EState::Completing) {
+        Show("ONLINE_CONSISTENCY_LOADING", 100);
+        WaitForAnswers();
+    }
 }
 
 bool CConsistencyUploaderProxy::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
 {
     const bool isOwn = kind >= ControlUpdate::ConsistencyProgress && kind <= ControlUpdate::IdentityCheckEnded;
-    if (m_isMethodRunning) {
-        m_waitsForMethod = m_waitsForMethod || isOwn;
-        return isOwn;
+    if (m_isMethodRunning && isOwn) {
+        m_waitsForMethod = true;
+        return true;
     }
     switch (kind) {
     case ControlUpdate::IdentityCheckStarted:
@@ -110,8 +109,15 @@ bool CConsistencyUploaderProxy::OnUpdateUI(std::int32_t kind, const _bstr_t& dat
         return true;
     case ControlUpdate::LayoutChanged:
         return m_state != EState::Idle;
+    case ControlUpdate::DownloadStarted:
+    case ControlUpdate::UploadStarted:
+        OnTransfer(true);
+        return false;
+    case ControlUpdate::DownloadEnded:
+    case ControlUpdate::UploadEnded:
+        OnTransfer(false);
+        return false;
     default:
-        OnOtherWork(kind, data);
         return false;
     }
 }
@@ -132,7 +138,7 @@ void CConsistencyUploaderProxy::OnIdentityChecked(const _bstr_t& outcome)
     if (outcome == u"3")
         return Fail("ONLINE_NO_ANSWER", "ONLINE_NO_ANSWER_ADVICE");
     Show("ONLINE_CHECKING_IDENTITY_END", 100);
-    if (!IsNeeded(u"IsConsistencyUploadNeeded"))
+    if (!IsTrue(u"IsConsistencyUploadNeeded"))
         Finish("ONLINE_CONSISTENCY_SUCCESS");
 }
 
@@ -176,8 +182,7 @@ void CConsistencyUploaderProxy::Finish(const char* textKey)
         ShowPage();
     m_state = EState::Completing;
     Show(textKey, 100);
-    // The pages can do without, should the device keep it to itself.
-    StartTimeout(LongestCompletion, &CConsistencyUploaderProxy::Complete);
+    WaitForAnswers();
     m_onReady(true);
 }
 
@@ -238,9 +243,29 @@ void CConsistencyUploaderProxy::Cancel()
     StartTimeout(LongestCancel, &CConsistencyUploaderProxy::OnCanceled);
     m_device.Manage(EEditRequest::CancelReads, {}); // each of them would begin anew
     m_device.Manage(EEditRequest::CancelConsistencyUpload, u"CancelConsistencyUpload");
+    if (m_isTransferring)
+        OnCanceled(); // it had not begun
 }
 
-void CConsistencyUploaderProxy::WaitForDtm() { StartTimeout(LongestDtmSilence, &CConsistencyUploaderProxy::OnSilence); }
+// The device's thread comes to it when a transfer has ended.
+void CConsistencyUploaderProxy::WaitForDtm()
+{
+    Show(m_isTransferring ? "ONLINE_WAITING_FOR_TRANSFER" : "ONLINE_CONSISTENCY_LOADING", 0);
+    if (m_isTransferring)
+        StopWaiting();
+    else
+        StartTimeout(LongestDtmSilence, &CConsistencyUploaderProxy::OnSilence);
+}
+
+void CConsistencyUploaderProxy::WaitForAnswers()
+{
+    if (m_isTransferring) {
+        StopWaiting();
+        return Show("ONLINE_WAITING_FOR_TRANSFER", 0);
+    }
+    // The pages can do without, should the device keep it to itself.
+    StartTimeout(LongestCompletion, &CConsistencyUploaderProxy::Complete);
+}
 
 void CConsistencyUploaderProxy::StartTimeout(
     std::chrono::milliseconds period, void (CConsistencyUploaderProxy::*onTimeout)())
@@ -252,7 +277,7 @@ void CConsistencyUploaderProxy::StartTimeout(
 void CConsistencyUploaderProxy::StopWaiting() { m_controller.GetClock().Stop(std::exchange(m_timeout, 0)); }
 
 // An empty answer counts as yes.
-bool CConsistencyUploaderProxy::IsNeeded(const _bstr_t& item) const
+bool CConsistencyUploaderProxy::IsTrue(const _bstr_t& item) const
 {
     _variant_t answer;
     CheckResult(m_dtm->GetItem(item.GetBSTR(), &answer));

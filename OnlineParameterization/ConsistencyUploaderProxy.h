@@ -37,6 +37,8 @@ public:
     // For a control that closes.
     void Stop();
     void ApplyTexts(); // in the language of now
+    // The whole data set goes to the device or comes from it, and nothing else meanwhile.
+    bool IsTransferring() const { return m_isTransferring; }
     // The state of the DTM, such as "Online".
     void OnStateChanged(const _bstr_t& state);
     // True: nobody else needs the notification.
@@ -62,12 +64,13 @@ private:
     void OnButton();
     void Cancel();
     void WaitForDtm();
+    void WaitForAnswers();
     void StartTimeout(std::chrono::milliseconds period, void (CConsistencyUploaderProxy::*onTimeout)());
     void OnSilence() { Fail("ONLINE_NO_ANSWER", "ONLINE_NO_ANSWER_ADVICE"); }
     void OnCanceled() { Fail("ONLINE_CONSISTENCY_CANCELED", "ONLINE_CONSISTENCY_CANCELED_ADVICE"); }
-    void OnOtherWork(std::int32_t kind, const _bstr_t& data);
+    void OnTransfer(bool isRunning);
     void StopWaiting();
-    bool IsNeeded(const _bstr_t& item) const;
+    bool IsTrue(const _bstr_t& item) const;
     void Show(const char* textKey, int percent);
     QString GetText(const char* key) const;
     CConsistencyView& GetPage() const;
@@ -79,6 +82,7 @@ private:
     const std::function<void(bool isReady)> m_onReady;
     EState m_state = EState::Idle;
     bool m_hasBegun = false;
+    bool m_isTransferring = false;
     bool m_isMethodRunning = false;
     bool m_waitsForMethod = false; // there is something to do after it
     bool m_hasCommunication = false;

@@ -126,13 +126,8 @@ void CEditModel::UpdateUI(std::int32_t kind, const _bstr_t& data)
     case ControlUpdate::LayoutChanged:
         RebuildShownView();
         break;
-    case ControlUpdate::DownloadStarted:
-    case ControlUpdate::UploadStarted:
-        m_isTransferring = true;
-        break;
     case ControlUpdate::DownloadEnded:
     case ControlUpdate::UploadEnded:
-        m_isTransferring = false;
         RefreshViewData();
         break;
     default:
@@ -186,8 +181,9 @@ bool CEditModel::AskForAnswer()
 {
     const IUIController& controller = GetController();
     const auto* view = GetShownView();
-    if (!m_isReachable || m_isTransferring || m_parts->methods.IsMethodRunning() || controller.HasWaitingNotifications()
-        || view == nullptr || !view->isVisible() || view->GetViewId() == CConsistencyView::Id)
+    if (!m_isReachable || m_parts->consistency.IsTransferring() || m_parts->methods.IsMethodRunning()
+        || controller.HasWaitingNotifications() || view == nullptr || !view->isVisible()
+        || view->GetViewId() == CConsistencyView::Id)
         return false;
     m_parts->session.device.RequestRead(ActualMode); // also when no place is left: the device has not answered others
     return true;
@@ -222,7 +218,7 @@ void CEditModel::ShowNotice() const
     const bool isStale = showsValues && m_parts->session.answers.IsStale();
     const char* key = nullptr;
     if (isStale && m_isReachable)
-        key = "ONLINE_NOTICE_SILENT";
+        key = m_parts->consistency.IsTransferring() ? "ONLINE_WAITING_FOR_TRANSFER" : "ONLINE_NOTICE_SILENT";
     else if (userLevel.isEmpty() || userLevel == QStringLiteral("observer"))
         key = "ONLINE_NOTICE_OBSERVER";
     else if (!GetController().IsDataSetLocked())

@@ -58,11 +58,7 @@ struct CTransfers::STransfer {
 
 bool CTransfers::Request(const SDirection& direction, const _bstr_t& invokeId)
 {
-    bool isFirst = false;
-    {
-        const CAutoLock lock(m_lock);
-        isFirst = m_transfers.empty();
-    }
+    const bool isFirst = !IsRequested();
     // What another transfer is bringing meanwhile would look like edits: this one looks when its turn comes.
     if (isFirst && !direction.getService(m_model).CheckUnappliedData())
         return false;
@@ -79,6 +75,12 @@ bool CTransfers::Request(const SDirection& direction, const _bstr_t& invokeId)
         return true;
     transfer->isRefused = true;
     return false;
+}
+
+bool CTransfers::IsRequested() const
+{
+    const CAutoLock lock(m_lock);
+    return !m_transfers.empty();
 }
 
 void CTransfers::Run(STransfer& transfer)

@@ -25,6 +25,7 @@ public:
     // On the frame's thread. Both false when the transfer is not accepted.
     bool RequestUpload(const _bstr_t& invokeId) { return Request(Upload, invokeId); }
     bool RequestDownload(const _bstr_t& invokeId) { return Request(Download, invokeId); }
+    bool IsRequested() const; // one waits or runs
     // On behalf of the frame: ends the transfer with the id, if it still waits or runs.
     void Cancel(const _bstr_t& invokeId);
     // The DTM leaves the device.
@@ -49,6 +50,6 @@ private:
     CDTMBase& m_dtm;
     CDeviceModelBase& m_model;
     CCommandQueue& m_requests;
-    Platform::CriticalSection m_lock; // guards the list and what changes in its members
+    mutable Platform::CriticalSection m_lock; // guards the list and what changes in its members
     std::vector<std::shared_ptr<STransfer>> m_transfers; // that have not ended
 };

@@ -243,6 +243,24 @@ TEST_F(OnlineControlThreads, OpensItsPagesWhenTheUserWaitsNoLonger)
     SetBusTime({});
 }
 
+TEST_F(OnlineControlThreads, WaitsForATransferThatRunsAlready)
+{
+    Connect();
+    Open();
+    EXPECT_TRUE(control->ShowsView(1100));
+    EXPECT_TRUE(control->Close());
+    SetBusTime(std::chrono::milliseconds(5));
+    const _bstr_t id = u"7";
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return dtm.As<IDtmOnlineParameter>()->UploadRequest(id.GetBSTR(), nullptr, answer);
+    }));
+    Open();
+    EXPECT_TRUE(control->Shows(QStringLiteral("Waiting for a transfer")));
+    control->GetController().GetClock().Advance(std::chrono::minutes(1));
+    EXPECT_TRUE(control->Shows(QStringLiteral("Waiting for a transfer"))) << "the device is not silent";
+    EXPECT_TRUE(control->ShowsView(1100));
+}
+
 TEST_F(OnlineControlThreads, TriesOnceForAPageThatIsOpenedAfterAFailure)
 {
     SetFault("ReadRequest 2/77", EBusFault::Refuses);
