@@ -13,6 +13,7 @@
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "Platform/Text/Format.h"
 
+#include <algorithm>
 #include <optional>
 #include <set>
 #include <utility>
@@ -48,7 +49,10 @@ public:
             {
                 bool isWritten = false;
                 const CAtScopeEnd release([&] { Release(isWritten); });
-                m_service.Write(m_command, AssembleRecord());
+                if (!IsTakenAlong()) {
+                    m_service.Write(m_command, AssembleRecord());
+                    m_service.m_lastWrite = { m_command, m_parameterId, m_service.m_requestCount, m_values };
+                }
                 isWritten = true;
             }
             m_service.RefreshDependentParameters(m_parameterId);
@@ -78,6 +82,17 @@ private:
         }
         m_kept.emplace(m_online, std::move(identifiers));
         m_number = ++m_service.m_writeCounts[m_parameterId];
+        m_requestNumber = ++m_service.m_requestCount;
+    }
+
+    // The write of another value of the record, which went out after this request, held the same values. Whatever is
+    // requested twice for one parameter is written twice: it may be a command.
+    bool IsTakenAlong() const
+    {
+        const SSentRecord& last = m_service.m_lastWrite;
+        return last.command == m_command && last.parameterId != m_parameterId && last.requestCount >= m_requestNumber
+            && std::ranges::all_of(m_values,
+                [&](const auto& value) { return std::ranges::find(last.values, value) != last.values.end(); });
     }
 
     // By a newer value, which tells itself what becomes of it.
@@ -119,15 +134,14 @@ private:
         }
     }
 
-    using Bytes = std::vector<std::uint8_t>;
-
     CCommunicationService& m_service;
     IVirtualMemory& m_online;
     const std::uint32_t m_parameterId;
     CCommandIdentifier m_command;
-    std::vector<std::pair<std::uint32_t, Bytes>> m_values; // that were entered
+    RecordValues m_values; // that were entered
     std::optional<CKeptValues> m_kept; // until it is sent; none when it cannot be written
     std::uint32_t m_number = 0; // among the writes of its parameter
+    std::uint32_t m_requestNumber = 0; // among all
     bool m_isWithdrawn = false;
 };
 
@@ -209,6 +223,7 @@ void CCommunicationService::RefuseCommand()
 
 void CCommunicationService::Write(const CCommandIdentifier& command, const _bstr_t& data)
 {
+    m_lastWrite = {};
     if (TransferWriteCommand(command, data) != ETransfer::Done)
         throw CBaseException(HERE, ErrorCode::RequestDenied, {});
 }

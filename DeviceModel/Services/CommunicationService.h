@@ -7,7 +7,9 @@
 #include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/CommunicationOptimizer.h"
 
+#include <atomic>
 #include <map>
+#include <utility>
 #include <vector>
 
 class IDTMNotification;
@@ -72,6 +74,15 @@ private:
     // Whether a read counts as failed that could not take place.
     enum class ESkippedRead { Fails, Passes };
 
+    using Bytes = std::vector<std::uint8_t>;
+    using RecordValues = std::vector<std::pair<std::uint32_t, Bytes>>; // by parameter
+    struct SSentRecord {
+        CCommandIdentifier command {};
+        std::uint32_t parameterId = 0; // whose write it was
+        std::uint32_t requestCount = 0; // until then
+        RecordValues values {};
+    };
+
     void Read(std::uint32_t parameterId, ESkippedRead skippedRead);
     bool IsWritable(const IVirtualMemory& store, std::uint32_t parameterId) const;
     void WriteParameter(const IVirtualMemory& values, std::uint32_t parameterId, bool refreshDependents);
@@ -93,6 +104,8 @@ private:
     const std::unique_ptr<CCommandAssembler> m_assembler;
     std::unique_ptr<CCommunicationOptimizer> m_optimizer;
     std::map<std::uint32_t, std::uint32_t> m_writeCounts; // requested so far, by parameter; under the stores' lock
+    std::atomic<std::uint32_t> m_requestCount = 0; // of all parameters
+    SSentRecord m_lastWrite; // of the thread that uses the device
     IOperations* m_actionExecutor = nullptr;
     bool m_isCommunicating = false; // as the controls know it
     bool m_isRefreshingDependents = false;

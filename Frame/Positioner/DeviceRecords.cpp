@@ -103,9 +103,9 @@ constexpr SDeviceRecord Records[] = {
     { Positioner, 131, ReadWrite, "b0" }, // aux en out
     { Positioner, 132, ReadWrite, "b0" }, // aux valve action
     { Positioner, 133, ReadWrite, "b0" }, // temp alarm stat code
-    { Positioner, 134, ReadWrite, "f0" }, // temp min
-    { Positioner, 135, ReadWrite, "f0" }, // temp max
-    { Positioner, 136, ReadWrite, "f0" }, // temp hysteresis
+    { Positioner, 134, ReadWrite, "f-30" }, // temp min
+    { Positioner, 135, ReadWrite, "f80" }, // temp max
+    { Positioner, 136, ReadWrite, "f2" }, // temp hysteresis
     { Positioner, 137, ReadWrite, "b0" }, // temp en out
     { Positioner, 138, ReadWrite, "b0" }, // temp valve action
     { Positioner, 139, ReadWrite, "b0" }, // diff alarm stat code
@@ -156,9 +156,9 @@ constexpr SDeviceRecord Records[] = {
     { Positioner, 191, Read, "w0 w0 w0" }, // test results 60 62
     { Positioner, 192, Read, "w0 w0 w0 w0 w0 w0 w0 w0" }, // health status
     { Positioner, 193, ReadWrite, "b26 b1 b1 b0 b0 b0" }, // host date time
-    { Positioner, 194, ReadWrite, "w0 w0 w0 w0 w10" }, // symptom limits 1 g0
-    { Positioner, 195, ReadWrite, "w0 w0 w0 w0" }, // symptom limits 1 g1
-    { Positioner, 196, ReadWrite, "z12" }, // symptom limits 1 g2
+    { Positioner, 194, ReadWrite, "w3051 w3051 w38528 w152 w10" }, // symptom limits 1 g0
+    { Positioner, 195, ReadWrite, "w34464 w1 w34464 w1" }, // symptom limits 1 g1
+    { Positioner, 196, ReadWrite, "w16960 w15 w1920 w12030 w1920 w12030" }, // symptom limits 1 g2
     { Positioner, 197, ReadWrite, "w700 w700 w200 w200" }, // symptom limits 1 g3
     { Positioner, 198, ReadWrite, "w2000 w200 w300 w300" }, // symptom limits 1 g4
     { Positioner, 199, ReadWrite, "w100 w2000 w1 w20" }, // symptom limits 1 g5
@@ -166,11 +166,11 @@ constexpr SDeviceRecord Records[] = {
     { Positioner, 201, ReadWrite, "w1000 w1000 w1000 w2000 w10" }, // symptom limits 1 g7
     { Positioner, 202, ReadWrite, "w200 w200 w2 w200 w50" }, // symptom limits 1 g8
     { Positioner, 203, ReadWrite, "w200 w200 w500 w2 w200 w30" }, // symptom limits 1 g9
-    { Positioner, 204, ReadWrite, "w1000 w2000 w2000 w0 w100 w200" }, // symptom limits 1 g10
+    { Positioner, 204, ReadWrite, "w1000 w2000 w2000 w12030 w100 w200" }, // symptom limits 1 g10
     { Positioner, 205, ReadWrite, "w33 w67 w100 w0" }, // symptom limits 1 g11
     { Positioner, 206, ReadWrite, "w500 w50 w0" }, // symptom limits 1 g12
     { Positioner, 207, ReadWrite, "w100" }, // symptom limits 1 g13
-    { Positioner, 208, ReadWrite, "z24" }, // symptom limits 1 g14
+    { Positioner, 208, ReadWrite, "z22 w1920" }, // symptom limits 1 g14
     { Positioner, 209, ReadWrite, "z24" }, // symptom limits 1 g15
     { Positioner, 210, ReadWrite, "w0" }, // symptom limits 1 g16
     { Positioner, 211, Read, "b0" }, // service status
