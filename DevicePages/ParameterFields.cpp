@@ -31,6 +31,8 @@ std::optional<double> ReadNumber(const QString& text)
     return isNumber ? std::optional(number) : std::nullopt;
 }
 
+constexpr std::int64_t WordSize = 65536;
+
 QString FormatExactly(double number) { return QString::number(number, 'g', QLocale::FloatingPointShortest); }
 
 bool IsSame(const SParameterField& row, const QString& left, const QString& right)
@@ -92,6 +94,20 @@ CParameterFields::CParameterFields(const CPageFields& fields, const SParameterTa
         Connect(field);
 }
 
+CParameterFields::~CParameterFields()
+{
+    for (const SField& field : m_rows) {
+        if (auto* entry = dynamic_cast<CEntryBox*>(field.input)) {
+            entry->onChange = nullptr;
+        } else if (auto* check = dynamic_cast<CCheckBox*>(field.input)) {
+            check->onClick = nullptr;
+        } else if (auto* choice = dynamic_cast<CChoiceBox*>(field.input)) {
+            choice->onSelect = nullptr;
+            choice->onEdit = nullptr;
+        }
+    }
+}
+
 void CParameterFields::Connect(SField& field)
 {
     if (auto* entry = dynamic_cast<CEntryBox*>(field.input)) {
@@ -107,8 +123,13 @@ void CParameterFields::Connect(SField& field)
 CParameterFields::SField* CParameterFields::Find(std::uint32_t parameter)
 {
     const auto found = std::ranges::find_if(
-        m_rows, [&](const SField& field) { return field.row.parameter == parameter && field.input != nullptr; });
-    return found != m_rows.end() && parameter != 0 ? &*found : nullptr;
+        m_rows, [&](const SField& field) { return Concerns(field.row, parameter) && field.input != nullptr; });
+    return found != m_rows.end() ? &*found : nullptr;
+}
+
+bool CParameterFields::Concerns(const SParameterField& row, std::uint32_t parameter)
+{
+    return parameter != 0 && (row.parameter == parameter || row.upperWord == parameter);
 }
 
 const CParameterFields::SField* CParameterFields::Find(std::uint32_t parameter) const
@@ -241,11 +262,11 @@ void CParameterFields::FillList(SField& field)
 
 void CParameterFields::Show(std::uint32_t parameter)
 {
-    const auto* description = m_descriptions.GetParameter(m_dataSource, std::int32_t(parameter));
-    if (description == nullptr || parameter == 0)
-        return;
     for (SField& field : m_rows) {
-        if (field.row.parameter != parameter)
+        if (!Concerns(field.row, parameter))
+            continue;
+        const auto* description = m_descriptions.GetParameter(m_dataSource, std::int32_t(field.row.parameter));
+        if (description == nullptr)
             continue;
         ReadLimits(field, *description);
         Take(field, ReadValue(field.row, *description));
@@ -283,7 +304,7 @@ void CParameterFields::SetShownText(const SField& field, const QString& text) co
 }
 
 CParameterFields::SQuantity CParameterFields::ReadValue(
-    const SParameterField& row, const IParameterDescription& description)
+    const SParameterField& row, const IParameterDescription& description) const
 {
     QString value = description.GetValue();
     // Devices fill texts up with blanks, which would leave no room to type.
@@ -293,9 +314,19 @@ CParameterFields::SQuantity CParameterFields::ReadValue(
     const auto exact = number != nullptr ? ReadNumber(number->GetExactValue()) : std::nullopt;
     if (row.kind != SParameterField::Number || !exact)
         return { value, value };
-    if (row.factor != 1)
-        return { CY6FFUIServices::FormatNumber(*exact * row.factor), FormatExactly(*exact * row.factor) };
-    return { FormatReadNumber(value, *exact), number->GetExactValue() };
+    if (row.factor == 1 && row.upperWord == 0)
+        return { FormatReadNumber(value, *exact), number->GetExactValue() };
+    const double shown = (*exact + ReadUpperWord(row)) * row.factor;
+    const QString text
+        = row.decimals < 0 ? CY6FFUIServices::FormatNumber(shown) : QString::number(shown, 'f', row.decimals);
+    return { text, FormatExactly(shown) };
+}
+
+double CParameterFields::ReadUpperWord(const SParameterField& row) const
+{
+    const auto* upper
+        = row.upperWord != 0 ? m_descriptions.GetParameter(m_dataSource, std::int32_t(row.upperWord)) : nullptr;
+    return upper != nullptr ? WordSize * upper->GetValue().toDouble() : 0;
 }
 
 void CParameterFields::ReadLimits(SField& field, const IParameterDescription& description)
@@ -381,13 +412,15 @@ QString CParameterFields::GetValue(const SField& field) const
 {
     const QString entered = GetEntered(field);
     const auto value = ReadNumber(entered);
+    if (field.row.isWhole && value)
+        return QString::number(std::llround(*value / field.row.factor));
     return field.row.factor != 1 && value ? FormatExactly(*value / field.row.factor) : entered;
 }
 
 void CParameterFields::ShowAsUnknown(std::uint32_t parameter, const QString& reason)
 {
     for (SField& field : m_rows) {
-        if (field.row.parameter != parameter)
+        if (!Concerns(field.row, parameter))
             continue;
         field.unreadReason = reason;
         if (field.input == nullptr && field.row.field != 0)
@@ -413,28 +446,44 @@ void CParameterFields::TakeBack()
 void CParameterFields::ShowStandardValues()
 {
     for (SField& field : m_rows) {
-        if (field.input == nullptr || field.isFixed || field.isLocked || field.row.standard == nullptr)
-            continue;
-        field.refusal.clear();
-        field.isApplied = false;
-        field.origin = {};
-        const QString standard = QString::fromLatin1(field.row.standard);
-        if (IsList(field.row))
-            Select(field, standard.toInt());
-        else
-            Enter(field, { standard, standard });
+        if (field.row.standard != nullptr)
+            EnterStandard(field, QString::fromLatin1(field.row.standard));
     }
     CheckAll();
+}
+
+void CParameterFields::ShowStandardValue(int number, const QString& value)
+{
+    for (SField& field : m_rows) {
+        if (field.row.field == number)
+            EnterStandard(field, value);
+    }
+    CheckAll();
+}
+
+void CParameterFields::EnterStandard(SField& field, const QString& value)
+{
+    if (field.input == nullptr || field.isFixed || field.isLocked)
+        return;
+    field.refusal.clear();
+    field.isApplied = false;
+    field.origin = {};
+    if (IsList(field.row))
+        Select(field, value.toInt());
+    else
+        Enter(field, { value, value });
 }
 
 std::vector<std::uint32_t> CParameterFields::GetParameters(std::optional<int> applyButton) const
 {
     std::vector<std::uint32_t> parameters;
     for (const SField& field : m_rows) {
-        const std::uint32_t parameter = field.row.parameter;
-        if (parameter != 0 && field.row.applyButton == applyButton.value_or(field.row.applyButton)
-            && std::ranges::find(parameters, parameter) == parameters.end())
-            parameters.push_back(parameter);
+        if (field.row.applyButton != applyButton.value_or(field.row.applyButton))
+            continue;
+        for (const std::uint32_t parameter : { field.row.parameter, field.row.upperWord }) {
+            if (parameter != 0 && std::ranges::find(parameters, parameter) == parameters.end())
+                parameters.push_back(parameter);
+        }
     }
     return parameters;
 }
@@ -448,19 +497,19 @@ CParameterFields::SOutcome CParameterFields::Write(
     SOutcome outcome;
     for (const std::uint32_t parameter : order) {
         SField* field = Find(parameter);
-        if (field == nullptr || field->row.applyButton != applyButton || !IsChanged(*field))
+        const bool isMeant = field != nullptr && field->row.parameter == parameter; // not by its upper word
+        if (!isMeant || field->row.applyButton != applyButton || !IsChanged(*field))
             continue;
         if (field->isLocked) {
             field->refusal = TranslateCaption(m_texts, QStringLiteral("This value cannot be changed now"));
             ++outcome.refused;
             continue;
         }
-        const QString value = GetValue(*field);
-        if (value.isEmpty() && field->row.kind != SParameterField::Text)
+        if (GetValue(*field).isEmpty() && field->row.kind != SParameterField::Text)
             continue;
-        field->refusal = write(parameter, value);
+        field->refusal = WriteOne(*field, write);
         field->isApplied = field->refusal.isEmpty();
-        if (const auto* description = m_descriptions.GetParameter(m_dataSource, std::int32_t(parameter)))
+        if (const auto* description = m_descriptions.GetParameter(m_dataSource, std::int32_t(field->row.parameter)))
             field->applied = ReadValue(field->row, *description);
         ++(field->isApplied ? outcome.accepted : outcome.refused);
     }
@@ -468,12 +517,23 @@ CParameterFields::SOutcome CParameterFields::Write(
     return outcome;
 }
 
+QString CParameterFields::WriteOne(
+    const SField& field, const std::function<QString(std::uint32_t, const QString&)>& write) const
+{
+    const QString value = GetValue(field);
+    if (field.row.upperWord == 0)
+        return write(field.row.parameter, value);
+    const std::int64_t number = value.toLongLong();
+    const QString refusal = write(field.row.upperWord, QString::number(number / WordSize));
+    return refusal.isEmpty() ? write(field.row.parameter, QString::number(number % WordSize)) : refusal;
+}
+
 bool CParameterFields::IsConfirmed(std::uint32_t parameter) const
 {
     const SField* field = Find(parameter);
     if (field == nullptr || !field->isApplied)
         return true;
-    const auto* description = m_descriptions.GetParameter(m_dataSource, std::int32_t(parameter));
+    const auto* description = m_descriptions.GetParameter(m_dataSource, std::int32_t(field->row.parameter));
     return description != nullptr
         && IsSameInDevice(field->row, field->applied.exact, ReadValue(field->row, *description).exact);
 }
@@ -481,11 +541,22 @@ bool CParameterFields::IsConfirmed(std::uint32_t parameter) const
 bool CParameterFields::SetRefused(std::uint32_t parameter, const QString& reason)
 {
     SField* field = Find(parameter);
+    return field != nullptr && SetRefused(*field, reason);
+}
+
+bool CParameterFields::SetFieldRefused(int number, const QString& reason)
+{
+    const auto found = std::ranges::find(m_rows, number, [](const SField& field) { return field.row.field; });
+    return found != m_rows.end() && SetRefused(*found, reason);
+}
+
+bool CParameterFields::SetRefused(SField& field, const QString& reason)
+{
     // What the data set holds anyway needs no mark.
-    if (field == nullptr || IsSame(field->row, GetEntered(*field), field->known.exact))
+    if (IsSame(field.row, GetEntered(field), field.known.exact))
         return false;
-    field->isApplied = false;
-    field->refusal = reason;
+    field.isApplied = false;
+    field.refusal = reason;
     CheckAll();
     return true;
 }
@@ -514,8 +585,7 @@ void CParameterFields::EnableOne(const SField& field) const
 
 bool CParameterFields::Has(std::uint32_t parameter) const
 {
-    return parameter != 0
-        && std::ranges::any_of(m_rows, [&](const SField& field) { return field.row.parameter == parameter; });
+    return std::ranges::any_of(m_rows, [&](const SField& field) { return Concerns(field.row, parameter); });
 }
 
 bool CParameterFields::HasInputs(std::optional<int> applyButton) const

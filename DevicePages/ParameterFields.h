@@ -54,6 +54,9 @@ struct SParameterField {
     double minimum = 0; // as shown; both 0: as the DTM describes them
     double maximum = 0;
     double factor = 1; // shown is the stored number times this
+    int decimals = -1; // that are shown; -1: as many as the DTM or the number has
+    bool isWhole = false; // the device keeps no fraction: the nearest whole number is written
+    std::uint32_t upperWord = 0; // the parameter with the upper half of a number that needs two
     int unitField = 0; // a choice of this table
     const char16_t* limitUnit = u""; // in which the limits are given
     bool isAlwaysConverted = false; // with its unit, also what the user has typed
@@ -96,6 +99,9 @@ public:
     // All of these outlive it.
     CParameterFields(const CPageFields& fields, const SParameterTable& table, IDirectParameterAccess& descriptions,
         std::int32_t dataSource, const ITextResource& texts);
+    ~CParameterFields(); // others may have the fields of the page then
+    CParameterFields(const CParameterFields&) = delete;
+    CParameterFields& operator=(const CParameterFields&) = delete;
 
     std::function<void()> onChange; // by the user
 
@@ -108,8 +114,9 @@ public:
     void ShowAsUnknown(std::uint32_t parameter, const QString& reason);
     // Forgets what the user has changed and what was refused.
     void TakeBack();
-    // Counts as the user's change.
+    // Both count as the user's change.
     void ShowStandardValues();
+    void ShowStandardValue(int field, const QString& value); // where it depends on something else
 
     // Of a field without a parameter.
     void ShowValue(int field, const QString& value);
@@ -128,6 +135,7 @@ public:
     bool IsConfirmed(std::uint32_t parameter) const;
     // False: the user has not changed it, or has changed it again.
     bool SetRefused(std::uint32_t parameter, const QString& reason);
+    bool SetFieldRefused(int field, const QString& reason); // of one without a parameter
 
     void Enable(bool isEnabled); // but for the fixed, the locked and the unused ones
     // What the user may not change for now, although others may be.
@@ -171,6 +179,7 @@ private:
 
     SField* Find(std::uint32_t parameter); // the one that the user can change
     const SField* Find(std::uint32_t parameter) const;
+    static bool Concerns(const SParameterField& row, std::uint32_t parameter);
     const SField* FindField(int number) const;
     static QString GetUnitName(const SField& unit, const QString& value);
     bool IsUsed(const SField& field) const;
@@ -183,11 +192,16 @@ private:
     void Select(SField& field, int position);
     void FillList(SField& field);
 
-    static SQuantity ReadValue(const SParameterField& row, const IParameterDescription& description);
+    SQuantity ReadValue(const SParameterField& row, const IParameterDescription& description) const;
+    double ReadUpperWord(const SParameterField& row) const;
     static void ReadLimits(SField& field, const IParameterDescription& description);
     void Take(SField& field, const SQuantity& value);
     void ShowText(const SField& field, const IParameterDescription& description) const;
     void SetShownText(const SField& field, const QString& text) const;
+
+    void EnterStandard(SField& field, const QString& value);
+    QString WriteOne(const SField& field, const std::function<QString(std::uint32_t, const QString&)>& write) const;
+    bool SetRefused(SField& field, const QString& reason);
 
     void Connect(SField& field);
     void OnEdit(SField& field);

@@ -35,12 +35,17 @@ void CDeviceAccess::RequestUrgentRead(std::uint32_t parameterId) const
         GetInterface()->RequestParameterRead(GetDataSource(), nullptr, LONG(parameterId), VARIANT_TRUE, &unused));
 }
 
-QString CDeviceAccess::Write(std::uint32_t parameterId, const QString& value) const
+QString CDeviceAccess::EnterForWrite(std::uint32_t parameterId, const QString& value) const
 {
     if (!IsEditAllowed())
         return GetController().GetTextResource().GetText(QStringLiteral("ONLINE_EDIT_NOT_ALLOWED"));
     // What is shown has fewer digits than the device: only another value may replace it.
-    QString refusal = value == GetValue(parameterId) ? QString() : Enter(parameterId, value);
+    return value == GetValue(parameterId) ? QString() : Enter(parameterId, value);
+}
+
+QString CDeviceAccess::Write(std::uint32_t parameterId, const QString& value) const
+{
+    QString refusal = EnterForWrite(parameterId, value);
     if (refusal.isEmpty())
         RequestWrite(parameterId);
     return refusal;
@@ -54,7 +59,8 @@ QString CDeviceAccess::WriteRecord(const std::vector<SEntry>& entries) const
         if (QString refusal = Enter(entry.parameterId, entry.value); !refusal.isEmpty())
             return refusal;
     }
-    if (!entries.empty())
-        RequestWrite(entries.front().parameterId);
+    // The DTM sends the record once. Each value that is not taken is told.
+    for (const SEntry& entry : entries)
+        RequestWrite(entry.parameterId);
     return {};
 }

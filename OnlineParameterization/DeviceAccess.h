@@ -22,6 +22,8 @@ public:
     bool RequestRead(std::uint32_t parameterId) const;
     // Before those that wait already.
     void RequestUrgentRead(std::uint32_t parameterId) const;
+    // The first half of Write, for several values that go out together: then request their writes.
+    QString EnterForWrite(std::uint32_t parameterId, const QString& value) const;
     // Enters the value and has it written. Answers why not, or nothing. Refuses while nobody may edit.
     QString Write(std::uint32_t parameterId, const QString& value) const;
     // The values of one record of the device, such as the settings of an alarm or the time: enters them all, then has

@@ -16,20 +16,40 @@ namespace {
 constexpr auto LongestSilence = 3s; // then what is missing is asked for again
 constexpr auto LastWait = 7s;
 
+constexpr char NotTaken[] = "The device has not taken this value";
+
 }
 
 CParameterView::CParameterView(std::int32_t viewId, const SPageContext& context, const SParameterPage& page)
     : CDeviceView(viewId, context, page.table)
     , m_page(page)
-    , m_parameters(GetFields(), page.parameters, context.device.GetDescriptions(), DataSource::Online, GetTexts())
     , m_message(GetPage(), GetTexts())
 {
-    m_parameters.FillLists();
-    m_parameters.onChange = [this] {
+    UseTable(page.parameters);
+    ConnectApplyButtons();
+}
+
+void CParameterView::UseTable(const SParameterTable& table)
+{
+    m_parameters.emplace(
+        GetFields(), table, GetContext().device.GetDescriptions(), GetContext().device.GetDataSource(), GetTexts());
+    m_parameters->FillLists();
+    m_parameters->onChange = [this] {
         ForgetOutcome();
         UpdateEditability();
     };
-    ConnectApplyButtons();
+}
+
+void CParameterView::ShowTable(const SParameterTable& table)
+{
+    KillTimer(ReadTimer);
+    KillTimer(SilenceTimer);
+    m_missing.clear();
+    m_isReading = false;
+    m_isLoaded = false;
+    ForgetOutcome();
+    UseTable(table);
+    UpdateEditability();
 }
 
 void CParameterView::ConnectApplyButtons()
@@ -81,6 +101,8 @@ void CParameterView::ReadLater(std::optional<int> applyButton)
     // An answer that comes before that may be older than what was written.
     m_missing.clear();
     m_readGroup = applyButton;
+    if (m_parameters->GetParameters(applyButton).empty())
+        return UpdateEditability();
     BeginReading();
     KillTimer(SilenceTimer);
     SetTimer(ReadTimer, m_page.readDelay);
@@ -88,9 +110,10 @@ void CParameterView::ReadLater(std::optional<int> applyButton)
 
 void CParameterView::OnRead()
 {
-    m_parameters.TakeBack();
+    m_parameters->TakeBack();
     ForgetOutcome();
     m_readGroup.reset();
+    m_isReadByUser = true;
     Read();
 }
 
@@ -98,7 +121,7 @@ void CParameterView::Read()
 {
     KillTimer(ReadTimer);
     BeginReading();
-    const auto parameters = m_parameters.GetParameters(m_readGroup);
+    const auto parameters = m_parameters->GetParameters(m_readGroup);
     m_missing = { parameters.begin(), parameters.end() };
     m_hasAskedAgain = false;
     SetTimer(SilenceTimer, LongestSilence);
@@ -109,6 +132,12 @@ void CParameterView::RequestReads(const std::vector<std::uint32_t>& parameters)
 {
     for (const std::uint32_t parameter : parameters)
         GetContext().device.RequestRead(parameter);
+}
+
+void CParameterView::OnReadProgress()
+{
+    if (m_isReading)
+        SetTimer(SilenceTimer, LongestSilence);
 }
 
 void CParameterView::OnTimer(std::int32_t id)
@@ -134,14 +163,14 @@ void CParameterView::OnSilence()
 void CParameterView::OnParameter(std::uint32_t parameter)
 {
     const bool isWaiting = m_isReading && m_missing.empty();
-    if (!m_parameters.Has(parameter) || isWaiting)
+    if (!m_parameters->Has(parameter) || isWaiting)
         return;
-    if (!m_parameters.IsConfirmed(parameter)) {
+    if (!m_parameters->IsConfirmed(parameter)) {
         if (!m_hasAskedAgain)
             return; // older than what was written, perhaps
         OnWriteFailed(parameter);
     }
-    m_parameters.Show(parameter);
+    m_parameters->Show(parameter);
     if (m_missing.erase(parameter) == 0)
         return;
     if (m_missing.empty())
@@ -156,8 +185,10 @@ void CParameterView::EndReading(bool isComplete)
     m_isReading = false;
     m_isLoaded = isComplete;
     for (const std::uint32_t parameter : m_missing)
-        m_parameters.ShowAsUnknown(
+        m_parameters->ShowAsUnknown(
             parameter, TranslateCaption(GetTexts(), QStringLiteral("This value could not be read")));
+    if (std::exchange(m_isReadByUser, false) && isComplete)
+        m_message.Show(CPageMessage::EKind::Success, QStringLiteral("Read request is successful"));
     ShowOutcome(isComplete);
     UpdateEditability();
     if (isComplete)
@@ -171,7 +202,7 @@ void CParameterView::ReturnFocus()
     if (focused != nullptr && !GetPage().isAncestorOf(focused))
         return;
     const bool hasField = m_lastField != nullptr && dynamic_cast<CButton*>(m_lastField.data()) == nullptr;
-    QWidget* field = hasField ? m_lastField.data() : m_parameters.FindFirstInput();
+    QWidget* field = hasField ? m_lastField.data() : m_parameters->FindFirstInput();
     if (field == nullptr)
         return;
     const CProgramFocus scope(*field);
@@ -184,17 +215,32 @@ void CParameterView::OnDefault()
 {
     if (!IsEditable())
         return;
-    m_parameters.ShowStandardValues();
+    m_parameters->ShowStandardValues();
     ForgetOutcome();
     UpdateEditability();
 }
 
 void CParameterView::Apply(int applyButton)
 {
-    if (!IsEditable() || !m_parameters.IsValid(applyButton))
+    if (!IsEditable() || !m_parameters->IsValid(applyButton))
         return;
-    m_written = m_parameters.Write(
-        [this](std::uint32_t parameter, const QString& value) { return Write(parameter, value); }, applyButton);
+    // The device takes whole records: a value that is entered only after a request may miss it.
+    std::vector<std::uint32_t> entered;
+    m_written = m_parameters->Write(
+        [&](std::uint32_t parameter, const QString& value) {
+            QString refusal = Enter(parameter, value);
+            if (refusal.isEmpty())
+                entered.push_back(parameter);
+            return refusal;
+        },
+        applyButton);
+    bool isRequested = false;
+    LogFailureOf(u"The device could not be asked to take new values.", HERE, [&] {
+        RequestWrites(entered);
+        isRequested = true;
+    });
+    for (const std::uint32_t parameter : isRequested ? std::vector<std::uint32_t>() : entered)
+        OnWriteFailed(parameter);
     const auto [accepted, refused] = WriteOwn(applyButton);
     m_written.accepted += accepted;
     m_written.refused += refused;
@@ -207,19 +253,34 @@ void CParameterView::Apply(int applyButton)
     ReadLater(applyButton == 0 ? std::optional<int>() : applyButton);
 }
 
-QString CParameterView::Write(std::uint32_t parameter, const QString& value) const
+void CParameterView::RequestWrites(const std::vector<std::uint32_t>& parameters)
+{
+    for (const std::uint32_t parameter : parameters)
+        GetContext().device.RequestWrite(parameter);
+}
+
+QString CParameterView::Enter(std::uint32_t parameter, const QString& value) const
 {
     QString refusal = TranslateCaption(GetTexts(), QStringLiteral("This value could not be written"));
     LogFailureOf(u"A value could not be given to the device.", HERE,
-        [&] { refusal = GetContext().device.Write(parameter, value); });
+        [&] { refusal = GetContext().device.EnterForWrite(parameter, value); });
     return refusal;
 }
 
 void CParameterView::OnWriteFailed(std::uint32_t parameter)
 {
-    if (!m_parameters.SetRefused(
-            parameter, TranslateCaption(GetTexts(), QStringLiteral("The device has not taken this value"))))
-        return;
+    if (m_parameters->SetRefused(parameter, TranslateCaption(GetTexts(), QString::fromLatin1(NotTaken))))
+        CountRefusal();
+}
+
+void CParameterView::OnOwnWriteFailed(int field)
+{
+    if (m_parameters->SetFieldRefused(field, TranslateCaption(GetTexts(), QString::fromLatin1(NotTaken))))
+        CountRefusal();
+}
+
+void CParameterView::CountRefusal()
+{
     --m_written.accepted;
     ++m_written.refused;
     if (!m_isReading)
@@ -251,7 +312,7 @@ void CParameterView::ShowOutcome(bool isConfirmed)
 void CParameterView::ApplyTexts()
 {
     CDeviceView::ApplyTexts();
-    m_parameters.FillLists();
+    m_parameters->FillLists();
     m_message.ApplyTexts();
 }
 
@@ -262,14 +323,19 @@ void CParameterView::RefreshControls()
         UpdateEditability();
 }
 
+bool CParameterView::CanRead() const
+{
+    const bool isReadByAll = m_page.canObserversRead || !m_parameters->HasInputs();
+    const bool mayRead = isReadByAll || GetController().GetUserLevel() != QStringLiteral("observer");
+    return mayRead && !m_isReading && !m_isTransferring;
+}
+
 void CParameterView::UpdateEditability()
 {
-    m_parameters.Enable(IsEditable());
+    m_parameters->Enable(IsEditable());
     for (const int button : m_applyButtons)
-        GetFields().Get<CButton>(button).setEnabled(IsEditable() && m_parameters.IsValid(button));
-    const bool isReadByAll = m_page.canObserversRead || !m_parameters.HasInputs();
-    const bool canRead = isReadByAll || GetController().GetUserLevel() != QStringLiteral("observer");
-    EnablePageButtons(GetController(), canRead && !m_isReading && !m_isTransferring,
-        IsEditable() && m_parameters.HasInputs(), IsEditable() && m_parameters.HasInputs(0) && m_parameters.IsValid());
-    SetState(m_parameters.GetState());
+        GetFields().Get<CButton>(button).setEnabled(IsEditable() && m_parameters->IsValid(button));
+    EnablePageButtons(GetController(), CanRead(), IsEditable() && m_parameters->HasInputs(),
+        IsEditable() && m_parameters->HasInputs(0) && m_parameters->IsValid());
+    SetState(m_parameters->GetState());
 }

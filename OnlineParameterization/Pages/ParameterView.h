@@ -37,22 +37,35 @@ protected:
     void OnWriteFailed(std::uint32_t parameter) override;
     // Asks for these; for pages that have to tell the device something first.
     virtual void RequestReads(const std::vector<std::uint32_t>& parameters);
+    // Has these written, whose new values are all entered.
+    virtual void RequestWrites(const std::vector<std::uint32_t>& parameters);
     // Writes what the user has changed in fields without a parameter. They hold it once ShowValue says so.
     virtual CParameterFields::SOutcome WriteOwn(int /*applyButton*/) { return {}; }
+    // The device holds something else.
+    void OnOwnWriteFailed(int field);
     // Enables what may be used now.
     virtual void UpdateEditability();
 
     // The group of a button of the page, or what belongs to the Apply of the window (0). Then the group is read again.
     void Apply(int applyButton);
 
-    CParameterFields& GetParameters() { return m_parameters; }
+    // The fields show other parameters from now on, which have to be read yet. The table outlives them; the former
+    // one is no longer needed.
+    void ShowTable(const SParameterTable& table);
+    // A long way to what is requested: the wait for it begins anew.
+    void OnReadProgress();
+
+    CParameterFields& GetParameters() { return *m_parameters; }
     CPageMessage& GetMessage() { return m_message; }
     bool IsLoaded() const { return m_isLoaded; }
+    bool IsReading() const { return m_isReading; }
+    bool CanRead() const; // with the button
     bool IsEditable() const { return m_isLoaded && !m_isTransferring && GetController().IsEditAllowed(); }
 
 private:
     enum ETimer { ReadTimer = 1000, SilenceTimer = 1001 };
 
+    void UseTable(const SParameterTable& table);
     void ConnectApplyButtons();
     void BeginReading();
     void ReadLater(std::optional<int> applyButton = {});
@@ -62,10 +75,11 @@ private:
     void ReturnFocus();
     void ForgetOutcome();
     void ShowOutcome(bool isConfirmed);
-    QString Write(std::uint32_t parameter, const QString& value) const;
+    QString Enter(std::uint32_t parameter, const QString& value) const;
+    void CountRefusal();
 
     const SParameterPage& m_page;
-    CParameterFields m_parameters;
+    std::optional<CParameterFields> m_parameters;
     CPageMessage m_message;
     std::set<int> m_applyButtons; // of the page
     std::optional<int> m_readGroup; // by its button; none: all
@@ -75,6 +89,7 @@ private:
     bool m_isLoaded = false;
     bool m_isReading = false;
     bool m_hasAskedAgain = false;
+    bool m_isReadByUser = false; // who wants to know when it is done
     bool m_isTransferring = false; // the whole data set, from or to the device
 };
 
