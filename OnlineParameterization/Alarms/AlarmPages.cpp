@@ -1,3 +1,5 @@
+#include "OnlineParameterization/Alarms/DiagnosticAlarmView.h"
+#include "OnlineParameterization/Alarms/OutputAlarmView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
 #include "OnlineParameterization/Pages/TextView.h"
 
@@ -5,8 +7,8 @@ std::span<const SPageRow> GetAlarmPages()
 {
     static constexpr SPageRow Pages[] = {
         { 1200, MakeView<CMissingView> }, // alarms
-        { 1201, MakeView<CMissingView> }, // digital output alarms
-        { 1202, MakeView<CMissingView> }, // diagnostic alarms
+        { 1201, MakeView<COutputAlarmView> }, // digital output alarms
+        { 1202, MakeView<CDiagnosticAlarmView> }, // diagnostic alarms
         { 1203, MakeView<CMissingView> }, // alarm enabling
         { 1204, MakeView<CMissingView> }, // one alarm
     };

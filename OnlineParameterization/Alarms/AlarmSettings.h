@@ -1,0 +1,38 @@
+#pragma once
+
+#include "OnlineParameterization/Pages/DeviceView.h"
+
+// Whether the device reports an alarm, and its category and priority. The device has one record for these settings of
+// all its alarms, and has to be asked to put those of the wanted one there.
+class CAlarmSettings final : public CPagePart {
+public:
+    enum EParameter : std::uint32_t { Alarm = 167, IsOn, Category, Priority, Acknowledgement };
+    static constexpr char Categories[] = "Out of Specification|Maintenance Required|Check Function|Failure";
+    static constexpr char Priorities[] = "Low|Medium|High|Very High";
+
+    explicit CAlarmSettings(CDeviceView& page);
+
+    // The parameters hold the settings of the alarm that was asked for last. Nothing is told when there is no answer.
+    std::function<void(std::uint32_t alarm)> onRead;
+    void Read(std::uint32_t alarm);
+    struct SValues {
+        QString isOn;
+        QString category; // empty: stays as it is, also the next one
+        QString priority;
+    };
+    // Answers why not, or nothing.
+    QString Write(std::uint32_t alarm, const SValues& values) const;
+
+    static bool IsPart(std::uint32_t parameter) { return parameter >= Alarm && parameter <= Acknowledgement; }
+
+    void OnLeave() override { m_alarm = 0; }
+    void OnParameter(std::uint32_t parameter) override;
+
+private:
+    void OnReply(const CDeviceCommand::SReply& reply);
+
+    const CDeviceAccess& m_device;
+    CDeviceCommand::CCaller m_caller;
+    std::uint32_t m_alarm = 0; // that is awaited
+    bool m_isReady = false; // the device says that it has put them there
+};

@@ -1,0 +1,176 @@
+#include "Tests/OnlineParameterization/Pages/OpenedPages.h"
+#include "UIFramework/Widgets/CheckBox.h"
+#include "UIFramework/Widgets/ChoiceBox.h"
+
+namespace {
+
+class AlarmPagesThreads : public OpenedPages {
+protected:
+    void SetUp() override
+    {
+        OpenedPages::SetUp();
+        SetBusTime(std::chrono::milliseconds(3)); // what is requested together then waits together
+    }
+    static void Choose(CChoiceBox& choice, const char* text)
+    {
+        const int index = choice.findText(QString::fromUtf8(text));
+        ASSERT_LE(0, index) << text;
+        choice.setFocus();
+        QTest::keyClick(&choice, Qt::Key_Home);
+        for (int i = 0; i < index; ++i)
+            QTest::keyClick(&choice, Qt::Key_Down);
+    }
+    static CButton& GetButton(const QWidget& page, const char* caption, int number = 0)
+    {
+        for (auto* button : FindFields<CButton>(page)) {
+            if (button->text() == QString::fromUtf8(caption) && number-- == 0)
+                return *button;
+        }
+        throw std::invalid_argument(caption);
+    }
+    static QString GetChoices(const QWidget& page)
+    {
+        QStringList choices;
+        for (const auto* choice : FindFields<CChoiceBox>(page))
+            choices.append(choice->currentText());
+        return choices.join(u'|');
+    }
+    Bytes ReadRecord(std::uint8_t index) const
+    {
+        const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, index);
+        Bytes record;
+        positioner.Run([&](CPositionerChannel& channel) { channel.device.Read(place.first, place.second, record); });
+        return record;
+    }
+    void WriteRecord(std::uint8_t index, const char* fields) const
+    {
+        const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, index);
+        positioner.Run([&](CPositionerChannel& channel) {
+            channel.device.Set(place.first, place.second, EncodeRecord(fields), true);
+        });
+    }
+    // Since the last time.
+    std::ptrdiff_t CountWrites(std::uint8_t index) const
+    {
+        const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, index);
+        const std::string write = "WriteRequest " + std::to_string(place.first) + "/" + std::to_string(place.second);
+        std::ptrdiff_t count = 0;
+        positioner.Run([&](CPositionerChannel& channel) {
+            count = std::ranges::count(std::exchange(channel.requests, {}), write);
+        });
+        return count;
+    }
+};
+
+constexpr std::uint8_t AlarmSettingsRecord = 159;
+
+TEST_F(AlarmPagesThreads, ChangeADiagnosticAlarm)
+{
+    constexpr std::uint8_t Limits = 204;
+    constexpr std::uint8_t LowerLifetime = 208;
+    WriteRecord(Limits, "w1000 w2000 w2000 w12030 w58 w200");
+    WriteRecord(LowerLifetime, "z22 w1920");
+    const QWidget& page = Open(1202).GetPage();
+    auto& alarm = *FindFields<CChoiceBox>(page).front();
+    const auto limits = FindFields<CEntryBox>(page);
+    auto& apply = GetButton(page, "Apply");
+    Choose(alarm, "EP converter worn");
+    EXPECT_FALSE(apply.isEnabled()) << "before it was read";
+    GetButton(page, "Read").click();
+    ASSERT_TRUE(Waits([&] { return apply.isEnabled(); }));
+    EXPECT_TRUE(HasLabel(page, "Read request is successful"));
+    QStringList shown;
+    for (const auto* limit : limits)
+        shown.append(limit->text());
+    EXPECT_EQ("10.00 20.00 20.00 5.00 0.58 200", shown.join(u' ').toStdString());
+
+    CountWrites(0);
+    Type(*limits[0], "5.10");
+    Type(*limits[3], "30");
+    EXPECT_FALSE(apply.isEnabled()) << "it does not fit";
+    Type(*limits[3], "4.5");
+    Type(*limits[5], "199.6");
+    Choose(*FindFields<CChoiceBox>(page)[2], "High");
+    apply.click();
+    ASSERT_TRUE(Waits([&] { return apply.isEnabled(); }));
+    EXPECT_TRUE(HasLabel(page, "Written"));
+    // 4.5 years are 709560000 fifths of a second, or 10827 * 65536 + 1728.
+    EXPECT_EQ(EncodeRecord("w510 w2000 w2000 w10827 w58 w200"), ReadRecord(Limits));
+    EXPECT_EQ(EncodeRecord("z22 w1728"), ReadRecord(LowerLifetime));
+    EXPECT_EQ(QStringLiteral("200"), limits[5]->text());
+    EXPECT_EQ(EncodeRecord("b9 b1 b3 b2 b0"), ReadRecord(AlarmSettingsRecord));
+    EXPECT_EQ(1, CountWrites(AlarmSettingsRecord)) << "the whole record at once";
+
+    Choose(alarm, "Friction too high");
+    EXPECT_EQ("Friction too high||", GetChoices(page).toStdString()) << "what was read is about another alarm";
+    EXPECT_FALSE(apply.isEnabled());
+}
+
+TEST_F(AlarmPagesThreads, ChangeOneOutputAlarm)
+{
+    const QWidget& page = Open(1201).GetPage();
+    auto& distance = FindField<CEntryBox>(page, "Distance:");
+    ASSERT_TRUE(Waits([&] { return distance.isEnabled(); }));
+    auto& time = FindField<CEntryBox>(page, "Time:");
+    auto& low = FindField<CEntryBox>(page, "Lo:");
+    CountWrites(AlarmSettingsRecord);
+    Type(low, "12");
+    Type(distance, "7.5");
+    Type(time, "-");
+    EXPECT_FALSE(GetButton(page, "Apply").isEnabled());
+    EXPECT_TRUE(GetButton(page, "Apply", 1).isEnabled()) << "of another alarm";
+    Type(time, "20");
+    FindFields<CCheckBox>(page).front()->click();
+    Choose(FindField<CChoiceBox>(page, "Category:"), "Failure");
+    GetButton(page, "Apply").click();
+    EXPECT_FALSE(distance.isEnabled());
+    ASSERT_TRUE(Waits([&] { return distance.isEnabled(); }));
+    EXPECT_TRUE(HasLabel(page, "Written"));
+    EXPECT_EQ(EncodeRecord("f7.5"), ReadRecord(111));
+    EXPECT_EQ(EncodeRecord("b1 b1 b3 b1 b0"), ReadRecord(AlarmSettingsRecord));
+    EXPECT_EQ(1, CountWrites(AlarmSettingsRecord));
+    EXPECT_EQ(QStringLiteral("12"), low.text()) << "waits for its own button";
+    EXPECT_EQ(EncodeRecord("f0"), ReadRecord(116));
+}
+
+TEST_F(AlarmPagesThreads, HaveRoomForTheLimitsOfEveryAlarm)
+{
+    for (const auto& [language, read, alarms] :
+        { std::tuple { 1033, "Read", "Active Alarms:" }, { 1031, "Lesen", "Alarme:" } }) {
+        ASSERT_TRUE(dtm.ReleaseCommunication());
+        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
+        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+        QWidget& page = Open(1202).GetPage();
+        ASSERT_TRUE(Waits([&] { return HasLabel(page, alarms); }));
+        auto& alarm = *FindFields<CChoiceBox>(page).front();
+        QStringList flaws;
+        for (int i = 1; i < alarm.count(); ++i) {
+            QTest::keyClick(&alarm, Qt::Key_Down);
+            flaws += FindPageFlaws(page);
+        }
+        flaws.removeDuplicates();
+        EXPECT_TRUE(flaws.isEmpty()) << flaws.join(u'\n').toStdString();
+        Choose(alarm, language == 1033 ? "EP converter worn" : "EP-Wandler verschlissen");
+        GetButton(page, read).click();
+        EXPECT_TRUE(Waits([&] { return FindFields<CEntryBox>(page).front()->isEnabled(); }));
+        ::SavePicture(page, QStringLiteral("page1202-%1").arg(QString::fromLatin1(read)));
+    }
+}
+
+// What the device has not taken must not look as if it had.
+TEST_F(AlarmPagesThreads, TellWhatWasNotWritten)
+{
+    const QWidget& page = Open(1201).GetPage();
+    auto& category = FindField<CChoiceBox>(page, "Category:");
+    ASSERT_TRUE(Waits([&] { return category.isEnabled(); }));
+    const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, AlarmSettingsRecord);
+    SetFault(
+        "WriteRequest " + std::to_string(place.first) + "/" + std::to_string(place.second), EBusFault::DeviceError);
+    Choose(category, "Failure");
+    GetButton(page, "Apply").click();
+    ASSERT_TRUE(Waits([&] { return category.isEnabled(); }));
+    EXPECT_TRUE(HasLabel(page, "Not written: 1 of 1 values. The marked fields tell why."));
+    EXPECT_EQ(QStringLiteral("Failure"), category.currentText());
+}
+
+}
