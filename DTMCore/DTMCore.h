@@ -211,9 +211,10 @@ public:
     {
         return m_dtm._RequestParameterRead(dataSource, context, parameterId, isUrgent);
     }
-    HRESULT RequestParameterWrite(LONG dataSource, BSTR context, LONG parameterId, VARIANT_BOOL, VARIANT_BOOL*) override
+    HRESULT RequestParameterWrite(
+        LONG dataSource, BSTR context, LONG parameterId, VARIANT_BOOL isUrgent, VARIANT_BOOL*) override
     {
-        return m_dtm._RequestParameterWrite(dataSource, context, parameterId);
+        return m_dtm._RequestParameterWrite(dataSource, context, parameterId, isUrgent);
     }
     HRESULT CancelParameterReads(BSTR context, VARIANT_BOOL all, VARIANT_BOOL* isDone) override
     {

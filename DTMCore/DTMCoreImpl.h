@@ -71,7 +71,8 @@ public:
         std::int32_t dataSource, std::int32_t parameterId, const _bstr_t& value, VARIANT* errorText);
     HRESULT _RequestParameterRead(
         std::int32_t dataSource, const _bstr_t& context, std::int32_t parameterId, VARIANT_BOOL isUrgent);
-    HRESULT _RequestParameterWrite(std::int32_t dataSource, const _bstr_t& context, std::int32_t parameterId);
+    HRESULT _RequestParameterWrite(
+        std::int32_t dataSource, const _bstr_t& context, std::int32_t parameterId, VARIANT_BOOL isUrgent);
     HRESULT _CancelParameterReads(const _bstr_t& context, VARIANT_BOOL all, VARIANT_BOOL* isDone);
     HRESULT _CancelParameterWrites(const _bstr_t& context, VARIANT_BOOL all, VARIANT_BOOL* isDone);
     HRESULT _ManageEditSession(

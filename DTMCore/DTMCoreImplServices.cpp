@@ -130,10 +130,12 @@ HRESULT CDTMCoreImpl::_RequestParameterRead(
     });
 }
 
-HRESULT CDTMCoreImpl::_RequestParameterWrite(std::int32_t dataSource, const _bstr_t& context, std::int32_t parameterId)
+HRESULT CDTMCoreImpl::_RequestParameterWrite(
+    std::int32_t dataSource, const _bstr_t& context, std::int32_t parameterId, VARIANT_BOOL isUrgent)
 {
     return UseDevice(HERE, [&](SCoreDevice& device) {
-        device.editSessions.RequestWrite(dataSource, static_cast<std::uint32_t>(parameterId), context);
+        device.editSessions.RequestWrite(
+            dataSource, static_cast<std::uint32_t>(parameterId), context, isUrgent == VARIANT_TRUE);
     });
 }
 

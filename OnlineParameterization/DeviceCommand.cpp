@@ -91,6 +91,8 @@ bool CDeviceCommand::Abort(CCaller* caller)
         return false;
     const std::deque<SCommand> dropped = std::exchange(m_waiting, {});
     KeepRunning(); // what the abort overtakes may have reached the device all the same
+    if (m_stage == EStage::Writing)
+        LogFailureOf({}, HERE, [&] { m_device.CancelWrites(Context); }); // it must not come after the abort
     m_attempts = 0;
     Write({ AbortCommand, 0, caller });
     for (const SCommand& command : dropped) {

@@ -22,6 +22,8 @@ bool CCommandQueue::Push(CommandRequest request)
 {
     if (m_isStopping && !request.isLocal)
         return false;
+    if (request.isFirst)
+        return m_requests.PushBehind(std::move(request), [](const CommandRequest& waiting) { return waiting.isFirst; });
     if (!request.isUrgent)
         return m_requests.PushBack(std::move(request));
     return m_requests.PushBehind(std::move(request), [](const CommandRequest& waiting) { return waiting.isUrgent; });

@@ -25,6 +25,7 @@ struct CommandRequest {
     std::function<void()> withdraw = {}; // called when it is taken back, but not when it is dropped
     bool asksUser = false; // through a page in a user interface, which must be able to answer
     std::chrono::steady_clock::time_point time = std::chrono::steady_clock::now();
+    bool isFirst = false; // before all others, such as what stops a valve
 };
 
 // Runs when the last copy goes: a dropped request that holds one ends like one that was carried out.

@@ -79,7 +79,7 @@ bool CEditSessions::ManageDevice(std::int32_t dataSource, EEditRequest request, 
     case EEditRequest::Read:
         return QueueRead(CConversions::ToUInt(data, 10), {}, false);
     case EEditRequest::Write:
-        return QueueWrite(CConversions::ToUInt(data, 10), {});
+        return QueueWrite(CConversions::ToUInt(data, 10), {}, false);
     case EEditRequest::CancelReads:
         CancelReads({});
         return true;
@@ -144,10 +144,11 @@ void CEditSessions::RequestRead(
         QueueRead(parameterId, context, isUrgent);
 }
 
-void CEditSessions::RequestWrite(std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context)
+void CEditSessions::RequestWrite(
+    std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context, bool isFirst)
 {
     if (IsOnlineDataSource(dataSource))
-        QueueWrite(parameterId, context);
+        QueueWrite(parameterId, context, isFirst);
 }
 
 bool CEditSessions::QueueRead(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent)
@@ -167,7 +168,7 @@ bool CEditSessions::QueueRead(std::uint32_t parameterId, const _bstr_t& context,
     return m_requests.Push({ read, ECommand::Read, context, isUrgent });
 }
 
-bool CEditSessions::QueueWrite(std::uint32_t parameterId, const _bstr_t& context)
+bool CEditSessions::QueueWrite(std::uint32_t parameterId, const _bstr_t& context, bool isFirst)
 {
     const std::shared_ptr<IWriteRequest> request = m_model.GetCommunicationService()->RequestWrite(parameterId);
     const auto write = [this, request] {
@@ -175,10 +176,12 @@ bool CEditSessions::QueueWrite(std::uint32_t parameterId, const _bstr_t& context
             request->Send();
     };
     // Whoever takes a write back, such as for a newer value, knows of it.
-    return m_requests.Push(
-        { .run = write, .kind = ECommand::Write, .context = context, .isUrgent = true, .withdraw = [request] {
-             request->Withdraw();
-         } });
+    return m_requests.Push({ .run = write,
+        .kind = ECommand::Write,
+        .context = context,
+        .isUrgent = true,
+        .withdraw = [request] { request->Withdraw(); },
+        .isFirst = isFirst });
 }
 
 void CEditSessions::CancelReads(const std::optional<_bstr_t>& context)

@@ -35,7 +35,7 @@ public:
 
     // Reads and writes of one context can be cancelled together.
     void RequestRead(std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context, bool isUrgent);
-    void RequestWrite(std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context);
+    void RequestWrite(std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context, bool isFirst);
     // Those of one context, or all.
     void CancelReads(const std::optional<_bstr_t>& context);
     void CancelWrites(const std::optional<_bstr_t>& context);
@@ -44,7 +44,7 @@ private:
     bool ManageDevice(std::int32_t dataSource, EEditRequest request, const _bstr_t& data);
     bool ManageStore(std::int32_t dataSource, EEditRequest request, const _bstr_t& data);
     bool QueueRead(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent);
-    bool QueueWrite(std::uint32_t parameterId, const _bstr_t& context);
+    bool QueueWrite(std::uint32_t parameterId, const _bstr_t& context, bool isFirst);
     // Both false when there is nothing to do around the edit.
     bool BeginEdit(std::int32_t dataSource, const _bstr_t& controlList);
     bool EndEdit(std::int32_t dataSource, std::uint32_t parameterId);

@@ -1,5 +1,7 @@
 #include "OnlineParameterization/Pages/DeviceProcedure.h"
 
+#include "DTM/Foundation/Failures/FailureFrames.h"
+
 #include <algorithm>
 
 using namespace std::chrono_literals;
@@ -12,6 +14,7 @@ constexpr auto LongestSilence = 10s;
 constexpr auto LongestBeginning = 10s; // until the device shows another status than before
 constexpr auto LongestAbort = 5s;
 constexpr int ProgressStep = 5; // percent
+const _bstr_t ProcedureContext = u"DeviceProcedure"; // of the writes
 
 struct SStateText {
     CDeviceProcedure::EState state;
@@ -75,9 +78,23 @@ bool CDeviceProcedure::StartWith(std::uint32_t parameter, std::uint32_t value)
         return false;
     Begin(0, EState::Starting);
     m_startParameter = parameter;
-    if (!m_device.Write(parameter, QString::number(value)).isEmpty())
+    if (!WriteStep(parameter, value))
         SetState(EState::Refused);
     return true;
+}
+
+bool CDeviceProcedure::GoOnWith(std::uint32_t parameter, std::uint32_t value)
+{
+    const bool mayGoOn = m_state == EState::Running || m_state == EState::Waiting;
+    return mayGoOn && m_device.IsEditAllowed() && WriteStep(parameter, value);
+}
+
+bool CDeviceProcedure::WriteStep(std::uint32_t parameter, std::uint32_t value)
+{
+    const bool isTaken = m_device.Enter(parameter, QString::number(value)).isEmpty();
+    if (isTaken)
+        m_device.RequestWrite(parameter, ProcedureContext, false);
+    return isTaken;
 }
 
 bool CDeviceProcedure::Continue()
@@ -102,7 +119,9 @@ bool CDeviceProcedure::Abort()
     SetState(EState::Aborting);
     if (m_settings.abortParameter == 0)
         return m_caller.Abort();
-    m_caller.Drop(); // a start that has not gone out yet
+    // A start that has not gone out yet must not come after the abort.
+    m_caller.Drop();
+    LogFailureOf({}, HERE, [&] { m_device.CancelWrites(ProcedureContext); });
     WriteAbort();
     return true;
 }
@@ -112,7 +131,7 @@ void CDeviceProcedure::WriteAbort()
     const QString refusal
         = m_device.Enter(m_settings.abortParameter, QString::number(std::uint32_t { CDeviceCommand::AbortCommand }));
     if (refusal.isEmpty())
-        m_device.RequestWrite(m_settings.abortParameter, {}, true);
+        m_device.RequestWrite(m_settings.abortParameter, ProcedureContext, true);
     else
         OnAbortFailed();
 }

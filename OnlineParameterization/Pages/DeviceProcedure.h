@@ -49,6 +49,8 @@ public:
     bool Start(std::uint32_t command, double argument = 0);
     // By a parameter of its own, such as the one for the travel calibration.
     bool StartWith(std::uint32_t parameter, std::uint32_t value);
+    // The next step of what runs already, when the device leaves it to the page. False also when it is not taken.
+    bool GoOnWith(std::uint32_t parameter, std::uint32_t value);
     bool Continue();
     // The device stops first of all. It is followed until it has told so; meanwhile the user may repeat it.
     bool Abort();
@@ -82,6 +84,7 @@ private:
     void OnAnswer(const CDeviceCommand::SReply& answer);
     void OnStatus(std::uint32_t status);
     void OnAbortFailed();
+    bool WriteStep(std::uint32_t parameter, std::uint32_t value);
     void WriteAbort();
     void Follow();
     void Poll();

@@ -130,6 +130,28 @@ TEST_F(DeviceCommandThreads, AbortsWhileTheDeviceDoesNotAnswer)
     EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Answered, EStatus::Aborted));
 }
 
+TEST_F(DeviceCommandThreads, AbortsBeforeAllThatWaitsForTheBus)
+{
+    positioner.Run([](CPositionerChannel& channel) {
+        channel.requests.clear();
+        channel.busTime = std::chrono::milliseconds(20);
+    });
+    for (const std::uint32_t parameter : { 81, 82, 55, 70, 71, 72 })
+        EXPECT_EQ("", session->device.Write(parameter, QStringLiteral("1")).toStdString());
+    EXPECT_TRUE(caller->Send(CalibratePressure)); // and this one not at all
+    EXPECT_TRUE(caller->Abort());
+    std::vector<std::string> writes;
+    EXPECT_TRUE(Waits([&] {
+        positioner.Run([&](CPositionerChannel& channel) { writes = channel.requests; });
+        std::erase_if(writes, [](const std::string& request) { return !request.starts_with("Write"); });
+        return writes.size() == 7;
+    }));
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 164);
+    const std::string abort = "WriteRequest " + std::to_string(slot) + "/" + std::to_string(index);
+    EXPECT_GE(1, std::ranges::find(writes, abort) - writes.begin());
+    EXPECT_EQ((std::vector<SDeviceCommand> { { CDeviceCommand::AbortCommand } }), GetCommands());
+}
+
 TEST_F(DeviceCommandThreads, RepeatsAnAbortUntilTheDeviceHasIt)
 {
     SetFault("WriteRequest", EBusFault::DeviceError);
