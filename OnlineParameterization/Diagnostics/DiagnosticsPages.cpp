@@ -1,4 +1,5 @@
 #include "OnlineParameterization/Diagnostics/DiagnosisMenuView.h"
+#include "OnlineParameterization/Diagnostics/EventLogView.h"
 #include "OnlineParameterization/Diagnostics/FailureModeView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
 #include "OnlineParameterization/Pages/TextView.h"
@@ -13,7 +14,7 @@ std::span<const SPageRow> GetDiagnosticsPages()
         { 1304, MakeView<CMissingView> }, // ramp test
         { 1305, MakeView<CMissingView> }, // partial stroke test
         { 1306, MakeView<CMissingView> }, // data logger
-        { 1307, MakeView<CMissingView> }, // event log
+        { 1307, MakeView<CEventLogView> }, // event log
         { 1601, MakeView<CFailureModeView> }, // failure mode
     };
     return Pages;

@@ -1,0 +1,18 @@
+#include "OnlineParameterization/Pages/DeviceTime.h"
+
+#include "OnlineParameterization/ViewFactory.h"
+
+bool SetDeviceTime(const SPageContext& context)
+{
+    constexpr std::uint32_t FirstOfTime = 333; // one record with the other five
+    if (!context.device.IsReady())
+        return false;
+    const QDateTime now = context.controller.GetClock().GetLocalTime();
+    const QDate date = now.date();
+    const QTime time = now.time();
+    std::uint32_t parameter = FirstOfTime;
+    for (const int part : { date.year() % 100, date.month(), date.day(), time.hour(), time.minute(), time.second() })
+        context.device.Enter(parameter++, QString::number(part));
+    context.device.RequestWrite(FirstOfTime);
+    return true;
+}

@@ -1,0 +1,53 @@
+#include "Tests/OnlineParameterization/Pages/OpenedPages.h"
+#include "UIFramework/Display/Grid.h"
+
+namespace {
+
+struct EventLogThreads : OpenedPages {
+    // Advances the clock of the control until it is there.
+    bool Shows(const QWidget& page, const char* text)
+    {
+        return Waits([&] {
+            control->GetController().GetClock().Advance(std::chrono::milliseconds(50));
+            return HasLabel(page, text);
+        });
+    }
+    static QStringList GetEvents(const CGrid& grid)
+    {
+        QStringList events;
+        for (int row = 0; row < grid.rowCount(); ++row)
+            events.append(grid.GetText(row, 1) + u'/' + grid.GetText(row, 2));
+        return events;
+    }
+};
+
+TEST_F(EventLogThreads, ListsWhatTheDeviceHasLogged)
+{
+    positioner.Run([](CPositionerChannel& channel) {
+        for (int count = 0; count < 8; ++count) {
+            channel.device.RaiseAlarm(1);
+            channel.device.ClearAlarm(1);
+        }
+    });
+    const QWidget& page = Open(1307).GetPage();
+    const CGrid& grid = *FindFields<CGrid>(page).front();
+    control->Click(QStringLiteral("Refresh Log"));
+    ASSERT_TRUE(Shows(page, "Event log upload is completed"));
+    const QStringList events = GetEvents(grid);
+    EXPECT_LT(12, events.size()) << "more than one frame holds";
+    EXPECT_LE(8, events.filter(QStringLiteral("Alarm ON/")).size());
+    EXPECT_FALSE(events.contains(QStringLiteral("Alarm ON/"))) << "each names its alarm";
+    control->SavePicture("event-log");
+
+    // What another command has left there is no event.
+    positioner.Run([](CPositionerChannel& channel) { channel.device.foreignFrames = 3; });
+    control->Click(QStringLiteral("Refresh Log"));
+    ASSERT_TRUE(Shows(page, "Lost Frames: 1"));
+    EXPECT_EQ(events.mid(12), GetEvents(grid));
+
+    control->Click(QStringLiteral("Refresh Log"));
+    control->Click(QStringLiteral("Abort"));
+    EXPECT_TRUE(HasLabel(page, "Event log upload aborted"));
+}
+
+}
