@@ -43,7 +43,9 @@ button 505 361 176  50  15  "Apply" TT_DIAC_BN_APPLY
 group    - 326 212 120 102  "Help"
 label    - 334 226 106  84  "1. Select any Diagnostic Alarm from the Alarm Description dropdown list and click on Read button to display symptom limits.\n\n2. Modify the symptom limits and click on Apply button to write new symptom limits into the device." wrapped soft
 )";
-constexpr SParameterPage DiagnosticAlarmPage { .table = DiagnosticAlarmFrame, .parameters = {}, .canObserversRead = true };
+constexpr SParameterPage DiagnosticAlarmPage {
+    .table = DiagnosticAlarmFrame, .parameters = {}, .canObserversRead = true
+};
 
 enum EField {
     Enabled = 318,
@@ -188,13 +190,23 @@ void CDiagnosticAlarmView::OnSettings()
 
 void CDiagnosticAlarmView::RequestWrites(const std::vector<std::uint32_t>& parameters)
 {
-    const CParameterFields& fields = GetParameters();
     if (std::ranges::any_of(parameters, CAlarmSettings::IsPart))
-        m_settings.Write(m_alarm, { fields.GetValue(Enabled), fields.GetValue(Category), fields.GetValue(Priority) });
+        WriteSettings();
     for (const std::uint32_t parameter : parameters) {
         if (!CAlarmSettings::IsPart(parameter))
             GetContext().device.RequestWrite(parameter);
     }
+}
+
+void CDiagnosticAlarmView::WriteSettings()
+{
+    const CParameterFields& fields = GetParameters();
+    const QString refusal
+        = m_settings.Write(m_alarm, { fields.GetValue(Enabled), fields.GetValue(Category), fields.GetValue(Priority) });
+    if (refusal.isEmpty())
+        return;
+    for (const std::uint32_t parameter : { CAlarmSettings::IsOn, CAlarmSettings::Category, CAlarmSettings::Priority })
+        OnWriteFailed(parameter);
 }
 
 void CDiagnosticAlarmView::UpdateEditability()

@@ -49,6 +49,12 @@ protected:
             channel.device.Set(place.first, place.second, EncodeRecord(fields), true);
         });
     }
+    void SetFaultOfWrite(std::uint8_t index) const
+    {
+        const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, index);
+        SetFault(
+            "WriteRequest " + std::to_string(place.first) + "/" + std::to_string(place.second), EBusFault::DeviceError);
+    }
     // Since the last time.
     std::ptrdiff_t CountWrites(std::uint8_t index) const
     {
@@ -104,6 +110,41 @@ TEST_F(AlarmPagesThreads, ChangeADiagnosticAlarm)
     Choose(alarm, "Friction too high");
     EXPECT_EQ("Friction too high||", GetChoices(page).toStdString()) << "what was read is about another alarm";
     EXPECT_FALSE(apply.isEnabled());
+}
+
+// The device still has the settings of the former alarm in their record.
+TEST_F(AlarmPagesThreads, NeverShowTheSettingsOfAnotherAlarm)
+{
+    constexpr std::uint8_t CommandRecord = 164;
+    const QWidget& page = Open(1202).GetPage();
+    auto& alarm = *FindFields<CChoiceBox>(page).front();
+    auto& read = GetButton(page, "Read");
+    auto& apply = GetButton(page, "Apply");
+    Choose(alarm, "EP converter worn");
+    read.click();
+    ASSERT_TRUE(Waits([&] { return apply.isEnabled(); }));
+    Choose(alarm, "Friction too high");
+    SetFaultOfWrite(CommandRecord);
+    read.click();
+    EXPECT_FALSE(alarm.isEnabled());
+    auto& limit = *FindFields<CEntryBox>(page).front();
+    EXPECT_TRUE(Waits([&] { return limit.text() == QStringLiteral("100"); }));
+    const auto letPass = [&](std::chrono::milliseconds time) {
+        control->GetController().GetClock().Advance(time);
+        QTest::qWait(5);
+    };
+    for (int second = 0; second < 12; ++second)
+        letPass(std::chrono::seconds(1));
+    EXPECT_EQ("Friction too high||", GetChoices(page).toStdString());
+    EXPECT_FALSE(apply.isEnabled());
+    EXPECT_TRUE(HasLabel(page, "Not everything could be read: the device does not answer"));
+    SetFault({}, EBusFault::None);
+    read.click();
+    EXPECT_TRUE(Waits([&] {
+        letPass(std::chrono::milliseconds(20));
+        return apply.isEnabled();
+    }));
+    EXPECT_EQ("Friction too high|Maintenance Required|Medium", GetChoices(page).toStdString());
 }
 
 TEST_F(AlarmPagesThreads, ChangeOneOutputAlarm)
@@ -163,9 +204,7 @@ TEST_F(AlarmPagesThreads, TellWhatWasNotWritten)
     const QWidget& page = Open(1201).GetPage();
     auto& category = FindField<CChoiceBox>(page, "Category:");
     ASSERT_TRUE(Waits([&] { return category.isEnabled(); }));
-    const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, AlarmSettingsRecord);
-    SetFault(
-        "WriteRequest " + std::to_string(place.first) + "/" + std::to_string(place.second), EBusFault::DeviceError);
+    SetFaultOfWrite(AlarmSettingsRecord);
     Choose(category, "Failure");
     GetButton(page, "Apply").click();
     ASSERT_TRUE(Waits([&] { return category.isEnabled(); }));
