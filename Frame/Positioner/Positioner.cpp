@@ -176,7 +176,7 @@ void CPositioner::Command()
     if (foreignFrames > 0 && m_records.Get<std::uint8_t>(frameOwner) == m_records.Get<std::uint8_t>(CommandRecord)) {
         --foreignFrames;
         constexpr std::int16_t Foreign = 12345;
-        m_records.Put<std::uint8_t>(frameOwner, 0);
+        m_records.Put<std::uint8_t>(frameOwner, 99);
         m_records.Put({ Positioner, frameOwner.index, 4 }, Foreign); // the first value
     }
     ShowCalibration();

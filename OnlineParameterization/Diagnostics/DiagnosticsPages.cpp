@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Diagnostics/DiagnosisMenuView.h"
 #include "OnlineParameterization/Diagnostics/EventLogView.h"
 #include "OnlineParameterization/Diagnostics/FailureModeView.h"
+#include "OnlineParameterization/Diagnostics/TravelHistogramView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
 #include "OnlineParameterization/Pages/TextView.h"
 
@@ -8,7 +9,7 @@ std::span<const SPageRow> GetDiagnosticsPages()
 {
     static constexpr SPageRow Pages[] = {
         { 1300, MakeView<CDiagnosisMenuView> }, // diagnostics
-        { 1301, MakeView<CMissingView> }, // histogram
+        { 1301, MakeView<CTravelHistogramView> }, // histogram
         { 1302, MakeView<CMissingView> }, // trends
         { 1303, MakeView<CMissingView> }, // multi-step test
         { 1304, MakeView<CMissingView> }, // ramp test

@@ -77,7 +77,9 @@ void CFrameUpload::TakeFrame()
     // The first word tells which command and frame this is, the second one whether there are more, and how much is
     // here.
     const std::uint16_t origin = getWord(0);
-    if ((origin & 0xFF) != m_request.command || (m_request.hasIndex && origin >> 8 != m_frame))
+    const std::uint32_t command = origin & 0xFF;
+    const bool isOfCommand = command == m_request.command || (command == 0 && m_request.mayBeNameless);
+    if (!isOfCommand || (m_request.hasIndex && origin >> 8 != m_frame))
         return TryAgain();
     const std::uint16_t extent = getWord(1);
     SFrame frame { .number = m_frame, .byteCount = std::uint8_t(extent >> 8) };

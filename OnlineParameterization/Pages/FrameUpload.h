@@ -23,6 +23,7 @@ public:
         int frameCount = 1; // at most
         bool endsWithDevice = false; // when it says that it has no more
         bool hasIndex = true; // the frame tells its number, and not its command alone
+        bool mayBeNameless = false; // some devices leave even the command out
     };
     struct SFrame {
         int number = 0;

@@ -9,6 +9,8 @@ protected:
     void SetUp() override
     {
         DtmWithControl::SetUp();
+        EXPECT_TRUE(
+            IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrivateDialogEnabled(VARIANT_TRUE, answer); }));
         Connect();
         DtmWithControl::Open();
         ASSERT_TRUE(Waits([&] { return control->GetController().GetActiveViewId() == 1100; }));
