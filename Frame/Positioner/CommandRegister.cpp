@@ -98,7 +98,9 @@ void CCommandRegister::Execute(const SDevice& device, double stepTime)
 {
     CDeviceMemory& memory = device.memory;
     const auto request = memory.Get<std::uint8_t>(Request);
-    const bool isRunning = request != 0 && request == m_running;
+    // A calibration can wait for the user more than once.
+    const bool isWaiting = device.calibration.GetState() == CSelfCalibration::EState::Waits;
+    const bool isRunning = request != 0 && request == m_running && !(request == Continue && isWaiting);
     const bool isAborted = request == EndAll
         || (isRunning && memory.Get<std::uint8_t>(Status) == static_cast<std::uint8_t>(EStatus::Aborted));
     memory.Put<std::uint16_t>(Completion, 0);

@@ -1,3 +1,4 @@
+#include "OnlineParameterization/Calibration/AutomaticCalibrationView.h"
 #include "OnlineParameterization/Calibration/CalibrationSettingsPage.h"
 #include "OnlineParameterization/Pages/MenuView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
@@ -7,7 +8,7 @@ std::span<const SPageRow> GetCalibrationPages()
 {
     static constexpr SPageRow Pages[] = {
         { 1400, MakeView<CMenuView> }, // calibration
-        { 1401, MakeView<CMissingView> }, // automatic calibration
+        { 1401, MakeView<CAutomaticCalibrationView> }, // automatic calibration
         { 1402, MakeParameterView<CalibrationSettingsPage::Page> }, // its settings
         { 1403, MakeView<CMissingView> }, // pressure sensors
         { 1404, MakeView<CMissingView> }, // setpoint current

@@ -115,6 +115,7 @@ bool CDeviceProcedure::Abort()
     if (!m_device.IsEditAllowed())
         return false;
     m_isAbortFailed = false;
+    m_abortAnswers = 0;
     m_startTime = m_answerTime = GetTimeSince({});
     SetState(EState::Aborting);
     if (m_settings.abortParameter == 0)
@@ -123,6 +124,7 @@ bool CDeviceProcedure::Abort()
     m_caller.Drop();
     LogFailureOf({}, HERE, [&] { m_device.CancelWrites(ProcedureContext); });
     WriteAbort();
+    Poll();
     return true;
 }
 
@@ -190,7 +192,8 @@ void CDeviceProcedure::OnAnswer(const CDeviceCommand::SReply& answer)
     // Where a parameter tells the rest, the command itself can only fail.
     if (!isOwn || (m_settings.statusParameter != 0 && state != EState::Failed))
         return;
-    m_status = std::uint32_t(answer.status);
+    if (m_settings.statusParameter == 0)
+        m_status = std::uint32_t(answer.status);
     m_result = answer.result;
     SetState(state);
 }
@@ -213,8 +216,11 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
         Begin(0, state);
     }
     if (m_state == EState::Aborting) {
-        if (state != EState::Running)
-            SetState(EState::Aborted);
+        // The first answer may be older than the abort.
+        if (++m_abortAnswers < 2)
+            m_device.RequestRead(m_settings.statusParameter);
+        else if (state != EState::Running)
+            SetState(m_isAbortFailed && state == EState::Finished ? state : EState::Aborted);
         else if (GetTimeSince(m_startTime) > LongestAbort)
             OnAbortFailed();
         return;
@@ -237,9 +243,10 @@ void CDeviceProcedure::OnWriteFailed(std::uint32_t parameter)
 {
     if (parameter == 0)
         return;
-    if (m_state == EState::Aborting && parameter == m_settings.abortParameter)
+    if (m_state == EState::Aborting && parameter == m_settings.abortParameter) {
+        m_abortAnswers = 0;
         OnAbortFailed();
-    else if (m_state == EState::Starting && parameter == m_startParameter)
+    } else if (m_state == EState::Starting && parameter == m_startParameter)
         SetState(EState::Refused);
 }
 

@@ -113,5 +113,6 @@ private:
     int m_progress = 0;
     bool m_isDropped = false; // until the page comes again
     bool m_isAbortFailed = false;
+    int m_abortAnswers = 0; // of the status, since the device was told to stop
     bool m_hasNews = false;
 };

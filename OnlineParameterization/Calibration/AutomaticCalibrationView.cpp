@@ -1,0 +1,399 @@
+#include "OnlineParameterization/Calibration/AutomaticCalibrationView.h"
+
+#include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
+#include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/ChoiceBox.h"
+#include "UIFramework/Widgets/Label.h"
+#include "UIFramework/Widgets/ListBox.h"
+
+#include <QProgressBar>
+
+#include <algorithm>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+enum EField {
+    ServiceStatus = 210,
+    ServiceQuestion = 325,
+    Yes = 496,
+    No = 497,
+    StrokeCaption = 346,
+    Stroke = 851,
+    Note = 787,
+    ModifySettings = 786,
+    Selection = 466,
+    StartButton = 337,
+    AbortButton = 467,
+    ContinueButton = 343,
+    OkButton = 342,
+    LogList = 243,
+    Progress = 326,
+    Result = 219
+};
+
+enum EParameter : std::uint32_t {
+    CalibrationCommand = 68,
+    CalibrationStatus = 69,
+    ValveType = 79,
+    StrokeLength = 216,
+    StrokeUnit = 217
+};
+
+constexpr char Table[] = R"(
+page 447 239
+group     -    6  48 440  30  "Service Status"
+label   210   16  60 110  14  strong
+label   325  130  60 200  14
+button  496  334  59  50  15  "YES" hidden TT_COM_BN_SERVICE_CHANGE_YES
+button  497  388  59  50  15  "NO" hidden TT_COM_BN_SERVICE_CHANGE_NO
+group     -    6  80 200 102  "Automatic Calibration Settings"
+label     -   16  93  60   9  "Function :" soft
+label   847   80  93 120   9
+label     -   16 105  60   9  "Direction :" soft
+label   848   80 105 120   9
+label     -   16 117  60   9  "Type :" soft
+label   849   80 117 120   9
+label     -   16 129  60   9  "Size :" soft
+label   850   80 129  44   9
+label   346   16 141  60   9  "Stroke Length :" soft
+label   851   80 141  44   9
+label   787   16 158 184  20  "Make sure that the auto calibration settings are up to date." wrapped soft
+button  786  126 139  72  15  "Modify Settings" TT_AUCV_BN_MODSET
+group     -    6 184 200  53  "Calibration Selection"
+choice  466   28 197  90  13  state TT_AUCV_CMB_SELECTION
+button  337  126 196  72  15  "Start" TT_AUCV_BN_STARTORLAUNCH
+button  467   16 217  58  15  "Abort" TT_AUCV_BN_ABORT
+button  343   78 217  58  15  "Continue" TT_AUCV_BN_CONTINUE
+button  342  140 217  58  15  "OK" TT_AUCV_BN_OK
+group     -  208  80 238 157  "Results"
+list    243  216  94 222  98
+progress 326 216 196 222   7
+label   219  216 206 222  28  strong wrapped
+)";
+
+constexpr SParameterField Settings[] = {
+    { .field = 847, .parameter = 103, .kind = SParameterField::Choice },
+    { .field = 848, .parameter = 476, .kind = SParameterField::Choice },
+    { .field = 849, .parameter = ValveType, .kind = SParameterField::Choice },
+    { .field = 850, .parameter = 141, .kind = SParameterField::Choice },
+    { .parameter = StrokeLength },
+    { .parameter = StrokeUnit },
+};
+constexpr SParameterTable SettingsTable { Settings };
+
+// What the user can choose.
+constexpr struct {
+    const char* caption;
+    std::uint32_t command;
+    const char* startText;
+    const char* travelEndText; // at status 0
+    const char* tuningEndText; // at status 32
+} Kinds[] = {
+    { "Auto Calibration", 10, "AUTO CALIBRATION STARTED", "TRAVEL CALIBRATION COMPLETED",
+        "AUTO CALIBRATION COMPLETED" },
+    { "Travel Calibration", 2, "TRAVEL CALIBRATION STARTED", "TRAVEL CALIBRATION COMPLETED", "AUTO TUNE COMPLETED" },
+    { "Leakage Test", 4, "LEAK TEST STARTED", "LEAK TEST COMPLETED", "AUTO TUNE COMPLETED" },
+    { "Auto Tune", 3, "AUTO TUNING STARTED", "PULSE TUNE COMPLETED", "AUTO TUNE COMPLETED" },
+    { "", 0, "", "TRAVEL CALIBRATION COMPLETED", "AUTO TUNE COMPLETED" }, // started elsewhere
+};
+
+enum EStatus : std::uint32_t { TravelDone = 0, TravelRuns = 1, AirSupplyLow = 6, IsTight = 16, Leaks = 18, Tuned = 32 };
+
+using enum CDeviceProcedure::EState;
+
+constexpr struct SStatus {
+    std::uint32_t status;
+    CDeviceProcedure::EState state;
+    const char* text;
+} Statuses[] = {
+    { TravelRuns, Running, "TRAVEL CALIBRATION IN PROGRESS" },
+    { 2, Failed, "NO MOVEMENT" },
+    { 3, Failed, "POTENTIOMETER FAILURE" },
+    { 4, Failed, "CALIBRATION FAILED" },
+    { 5, Failed, "CALIBRATION FAILED" },
+    { AirSupplyLow, Waiting, "AIR SUPPLY LOW" },
+    { IsTight, Finished, "LEAK TEST COMPLETED" },
+    { 17, Running, "LEAK TEST IN PROGRESS" },
+    { Leaks, Finished, "LEAKAGE DETECTED" },
+    { 33, Running, "PULSE TUNE IN PROGRESS" },
+    { 34, Running, "STEP TUNE IN PROGRESS" },
+    { 48, Failed, "CALIBRATION NOT DONE" },
+    { 67, Running, "PULSE TUNE FINISHED" },
+    { 68, Running, "STEP TUNE FINISHED" },
+    { 69, Running, "FRICTION ESTIMATION IN PROGRESS" },
+    { 70, Running, "FRICTION ESTIMATION FINISHED" },
+    { 71, Running, "PLAY ESTIMATION IN PROGRESS" },
+    { 72, Running, "PLAY ESTIMATION FINISHED" },
+};
+
+constexpr auto LongestOrder = 10s; // until the device looks for leakage
+
+}
+
+CAutomaticCalibrationView::CAutomaticCalibrationView(std::int32_t viewId, const SPageContext& context)
+    : CDeviceView(viewId, context, Table)
+    , m_settings(GetFields(), SettingsTable, context.device.GetDescriptions(), DataSource::Online, GetTexts())
+    , m_procedure(*this,
+          { .name = "Calibration",
+              .commands = { Kinds[Whole].command },
+              .statusParameter = CalibrationStatus,
+              .judge = [this](std::uint32_t status) { return Judge(status); },
+              .abortParameter = CalibrationCommand,
+              .pollPeriod = 1s })
+    , m_service(*this, { .status = ServiceStatus, .yes = Yes, .no = No, .question = ServiceQuestion })
+    , m_watch(*this)
+{
+    const auto connect = [this](int button, void (CAutomaticCalibrationView::*act)()) {
+        GetFields().Get<CButton>(button).onClick = [this, act] { (this->*act)(); };
+    };
+    connect(StartButton, &CAutomaticCalibrationView::Start);
+    connect(ContinueButton, &CAutomaticCalibrationView::Continue);
+    GetFields().Get<CButton>(AbortButton).onClick = [this] { m_procedure.Abort(); };
+    GetFields().Get<CButton>(OkButton).onClick = [this] { m_procedure.Reset(); };
+    GetFields().Get<CButton>(ModifySettings).onClick = [this] { ShowView(GetController(), 1402); };
+    GetFields().Get<CButton>(StartButton).SetMain(true);
+    GetFields().Get<CChoiceBox>(Selection).onSelect = [this] {
+        GetFields().GetStateIcon(Selection).SetIcon(CSharedIcons::Changed);
+        Show();
+    };
+    m_procedure.onChange = [this] { OnChange(); };
+    m_procedure.onProgress = [this](int percent) { GetFields().Get<QProgressBar>(Progress).setValue(percent); };
+    m_service.onChange = [this] { Show(); };
+    FillList();
+}
+
+void CAutomaticCalibrationView::Activate()
+{
+    CDeviceView::Activate();
+    for (const std::uint32_t parameter : m_settings.GetParameters())
+        GetContext().device.RequestRead(parameter);
+    m_watch.CallEach(2s, [this] {
+        if (!m_procedure.CanAbort() && isVisible())
+            GetContext().device.RequestRead(CalibrationStatus);
+    });
+    Show();
+}
+
+void CAutomaticCalibrationView::Deactivate()
+{
+    // Nobody would see the valve move.
+    if (m_leakTest == ELeakTest::Due)
+        m_leakTest = ELeakTest::LeftToUser;
+    CDeviceView::Deactivate();
+}
+
+// What the user does
+
+void CAutomaticCalibrationView::Start()
+{
+    const int kind = GetFields().Get<CChoiceBox>(Selection).GetSelected();
+    if (kind < Whole || kind > Tuning || GetContext().state.m_inService)
+        return;
+    m_kind = EKind(kind);
+    m_leakTest = ELeakTest::TooEarly;
+    m_statusBefore = GetContext().device.GetValue(CalibrationStatus).toUInt();
+    m_log = { QString::fromLatin1(Kinds[kind].startText) };
+    GetFields().GetStateIcon(Selection).SetIcon(CSharedIcons::InStep);
+    FillList();
+    if (m_kind == Whole)
+        m_procedure.Start(Kinds[kind].command);
+    else
+        m_procedure.StartWith(CalibrationCommand, Kinds[kind].command);
+}
+
+void CAutomaticCalibrationView::Continue()
+{
+    if (m_kind == Whole && m_procedure.GetStatus() == TravelDone)
+        OrderLeakTest();
+    else
+        m_procedure.Continue();
+    Show();
+}
+
+void CAutomaticCalibrationView::OrderLeakTest()
+{
+    const bool isOrdered = m_procedure.GoOnWith(CalibrationCommand, Kinds[LeakTest].command);
+    m_leakTest = isOrdered ? ELeakTest::Ordered : ELeakTest::LeftToUser;
+    m_orderTime = GetController().GetClock().GetElapsed();
+}
+
+// What the device does
+
+CAutomaticCalibrationView::EState CAutomaticCalibrationView::Judge(std::uint32_t status) const
+{
+    const bool isWhole = m_kind == Whole && m_procedure.CanAbort();
+    if (status == TravelDone)
+        return isWhole ? JudgeTravelEnd(status) : Finished;
+    if (isWhole && m_leakTest == ELeakTest::Ordered && (status == IsTight || status == Leaks))
+        return status == IsTight ? Running : Waiting;
+    if (status == Tuned)
+        return Finished;
+    const auto* const row = std::ranges::find(Statuses, status, &SStatus::status);
+    return row != std::end(Statuses) ? row->state : Idle;
+}
+
+CAutomaticCalibrationView::EState CAutomaticCalibrationView::JudgeTravelEnd(std::uint32_t status) const
+{
+    if (m_procedure.GetState() == Aborting)
+        return Finished;
+    switch (m_leakTest) {
+    case ELeakTest::TooEarly:
+        return status == m_statusBefore ? Finished : Waiting;
+    case ELeakTest::Due:
+        return Running;
+    case ELeakTest::Ordered:
+        return GetController().GetClock().GetElapsed() - m_orderTime < LongestOrder ? Running : Waiting;
+    default:
+        return Waiting;
+    }
+}
+
+void CAutomaticCalibrationView::OnParameter(std::uint32_t parameter)
+{
+    if (m_settings.Has(parameter)) {
+        m_settings.Show(parameter);
+        ShowSettings();
+    }
+    if (parameter != CalibrationStatus)
+        return;
+    const std::uint32_t status = m_procedure.GetStatus();
+    if (m_kind == Whole && m_procedure.GetState() == Running) {
+        if (status == TravelRuns && m_leakTest != ELeakTest::Ordered)
+            m_leakTest = ELeakTest::Due;
+        else if (status == TravelDone && m_leakTest == ELeakTest::Due)
+            OrderLeakTest();
+    }
+    Show();
+}
+
+void CAutomaticCalibrationView::OnWriteFailed(std::uint32_t parameter)
+{
+    if (parameter == CalibrationCommand && m_leakTest == ELeakTest::Ordered && m_procedure.GetStatus() == TravelDone)
+        m_leakTest = ELeakTest::LeftToUser;
+}
+
+void CAutomaticCalibrationView::OnChange()
+{
+    const EState state = m_procedure.GetState();
+    const bool mayRun = m_procedure.CanAbort();
+    if (mayRun && !m_mayRun && state != Starting) {
+        m_kind = Unknown;
+        m_log.clear();
+        FillList();
+    }
+    m_mayRun = mayRun;
+    if (state == Lost && m_leakTest == ELeakTest::Due)
+        m_leakTest = ELeakTest::LeftToUser;
+    if (state == Aborted)
+        Log(QStringLiteral("ABORTED BY USER"));
+    else if (state != Idle && Judge(m_procedure.GetStatus()) == state)
+        Log(GetStatusText());
+    GetContext().state.m_showModePrompt = state == Idle;
+    m_service.Refresh();
+    Show();
+}
+
+// Showing it
+
+void CAutomaticCalibrationView::Log(const QString& caption)
+{
+    if (caption.isEmpty() || (!m_log.isEmpty() && m_log.back() == caption))
+        return;
+    m_log.append(caption);
+    GetFields().Get<CListBox>(LogList).AddLine(TranslateCaption(GetTexts(), caption));
+}
+
+QString CAutomaticCalibrationView::GetStatusText() const
+{
+    const std::uint32_t status = m_procedure.GetStatus();
+    if (status == TravelDone)
+        return QString::fromLatin1(Kinds[m_kind].travelEndText);
+    if (status == Tuned)
+        return QString::fromLatin1(Kinds[m_kind].tuningEndText);
+    const auto* const row = std::ranges::find(Statuses, status, &SStatus::status);
+    return row != std::end(Statuses) ? QString::fromLatin1(row->text) : QString();
+}
+
+QString CAutomaticCalibrationView::GetResultText() const
+{
+    const auto translate = [this](const QString& caption) { return TranslateCaption(GetTexts(), caption); };
+    const EState state = m_procedure.GetState();
+    const std::uint32_t status = m_procedure.GetStatus();
+    if (state == Idle) {
+        const QString text = GetStatusText();
+        const bool isKnown = !GetContext().device.GetValue(CalibrationStatus).isEmpty() && !text.isEmpty();
+        return isKnown ? translate(QStringLiteral("Last status of the device: %1")).arg(translate(text)) : QString();
+    }
+    if (state == Starting)
+        return translate(QString::fromLatin1(Kinds[m_kind].startText));
+    if (state == Aborted)
+        return translate(QStringLiteral("ABORTED BY USER"));
+    if (Judge(status) != state)
+        return m_procedure.GetText();
+    if (state == Failed && status < AirSupplyLow)
+        return translate(QStringLiteral("ERROR DETECTED"));
+    if (state == Waiting && status != AirSupplyLow)
+        return translate(QStringLiteral("CONTINUE?"));
+    return translate(GetStatusText());
+}
+
+void CAutomaticCalibrationView::Show()
+{
+    const auto enable = [this](int field, bool isEnabled) {
+        GetFields().Find(field)->setEnabled(isEnabled && GetController().IsEditAllowed());
+    };
+    const EState state = m_procedure.GetState();
+    const bool canChoose = (state == Idle || state == Aborted) && !GetContext().state.m_inService;
+    const bool isWhole = GetFields().Get<CChoiceBox>(Selection).GetSelected() == Whole;
+    enable(Selection, canChoose);
+    enable(StartButton, canChoose);
+    enable(AbortButton, m_procedure.CanAbort());
+    enable(ContinueButton, state == Waiting && Judge(m_procedure.GetStatus()) == Waiting);
+    enable(OkButton, state != Idle && !m_procedure.IsRunning());
+    enable(ModifySettings, isWhole && !m_procedure.CanAbort());
+    GetFields().Find(Note)->setEnabled(isWhole);
+    GetFields().Get<CLabel>(Result).setText(GetResultText());
+}
+
+void CAutomaticCalibrationView::ShowSettings()
+{
+    const CDeviceAccess& device = GetContext().device;
+    const bool isLinear = device.GetValue(ValveType) == QStringLiteral("0");
+    const QString unit
+        = device.Describe<CEnumParameterDescriptor>(StrokeUnit).GetCaption(device.GetValue(StrokeUnit).toUInt());
+    GetFields().Get<CLabel>(Stroke).setText(device.GetValue(StrokeLength) + u' ' + unit);
+    for (const int field : { StrokeCaption, Stroke })
+        GetFields().Find(field)->setVisible(isLinear);
+}
+
+void CAutomaticCalibrationView::FillList()
+{
+    auto& selection = GetFields().Get<CChoiceBox>(Selection);
+    const int selected = std::max(selection.GetSelected(), 0);
+    QStringList captions;
+    for (const auto& kind : std::span(Kinds).first(Unknown))
+        captions.append(TranslateCaption(GetTexts(), QString::fromLatin1(kind.caption)));
+    selection.SetItems(captions);
+    selection.Select(selected);
+    auto& list = GetFields().Get<CListBox>(LogList);
+    list.RemoveLines();
+    for (const QString& caption : m_log)
+        list.AddLine(TranslateCaption(GetTexts(), caption));
+}
+
+void CAutomaticCalibrationView::ApplyTexts()
+{
+    FillList();
+    CDeviceView::ApplyTexts();
+    m_settings.ShowAll();
+    ShowSettings();
+    Show();
+}
+
+void CAutomaticCalibrationView::RefreshControls()
+{
+    CDeviceView::RefreshControls();
+    Show();
+}
