@@ -5,6 +5,14 @@
 #include <cstddef>
 #include <cstdint>
 
+// As the device tells it; the numbers are explained in Alarms/AlarmCodes.h.
+struct SAlarm {
+    std::uint32_t id = 0;
+    int category = 0;
+    int priority = 0;
+    int state = 0;
+};
+
 // What the pages of one control know of its device together, so that it outlives each of them. The edit model owns it;
 // on the window thread.
 struct CDeviceUIState {
@@ -13,6 +21,7 @@ struct CDeviceUIState {
     bool m_headerIndicatorShown = false; // the device is in failure mode
     QString m_serviceText = QStringLiteral("SRV"); // or "OOS"
     QString m_modeText; // "AUTO", "DTM" or "LO"
+    SAlarm m_selectedAlarm; // that the user wants to know more of
     bool m_inService = true;
     bool m_soundOn = false; // the user wants to hear of alarms
     bool m_showModePrompt = true; // pages offer to change the service state

@@ -1,3 +1,4 @@
+#include "OnlineParameterization/Alarms/AlarmStatusView.h"
 #include "OnlineParameterization/Alarms/DiagnosticAlarmView.h"
 #include "OnlineParameterization/Alarms/OutputAlarmView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
@@ -6,7 +7,7 @@
 std::span<const SPageRow> GetAlarmPages()
 {
     static constexpr SPageRow Pages[] = {
-        { 1200, MakeView<CMissingView> }, // alarms
+        { 1200, MakeView<CAlarmStatusView> }, // alarms
         { 1201, MakeView<COutputAlarmView> }, // digital output alarms
         { 1202, MakeView<CDiagnosticAlarmView> }, // diagnostic alarms
         { 1203, MakeView<CMissingView> }, // alarm enabling

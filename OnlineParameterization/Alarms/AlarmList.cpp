@@ -1,0 +1,112 @@
+#include "OnlineParameterization/Alarms/AlarmList.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+enum EParameter : std::uint32_t {
+    AlarmCount = 143, // the first of one record of the device, with the ids and categories
+    RecordNumber = 144, // and one of another record, with the rest
+    Ids = 145, // of five alarms, as the next three
+    Categories = 150,
+    Priorities = 155,
+    States = 160,
+    HasMore = 165,
+    Request = 166
+};
+
+constexpr std::uint32_t AlarmsInRecord = 5;
+constexpr int MostRecords = 52; // for 255 alarms
+constexpr auto UntilRecord = 1s; // that the device needs to put it there
+constexpr auto UntilNextPoll = 10s;
+constexpr auto LongestSilence = 10s;
+
+}
+
+CAlarmList::CAlarmList(CDeviceView& page)
+    : CPagePart(page)
+    , m_page(page)
+    , m_device(page.GetContext().device)
+    , m_timer(page)
+    , m_silence(page)
+{
+}
+
+void CAlarmList::OnLeave() { m_missing.clear(); }
+
+int CAlarmList::GetValue(std::uint32_t parameter) const { return m_device.GetValue(parameter).toInt(); }
+
+void CAlarmList::Poll()
+{
+    m_next.clear();
+    Request(0);
+}
+
+void CAlarmList::PollWhenSeen()
+{
+    if (m_page.isVisible())
+        Poll();
+    else
+        m_timer.CallOnce(UntilRecord, [this] { PollWhenSeen(); });
+}
+
+void CAlarmList::Request(int record)
+{
+    m_record = record;
+    m_missing.clear();
+    m_silence.CallOnce(LongestSilence, [this] { OnSilence(); });
+    m_timer.CallOnce(UntilRecord, [this] { Read(); });
+    if (!m_device.IsReady())
+        return;
+    // Whoever sees the page may ask.
+    m_device.Enter(EParameter::Request, QString::number(record));
+    m_device.RequestWrite(EParameter::Request);
+}
+
+void CAlarmList::Read()
+{
+    for (std::uint32_t parameter = AlarmCount; parameter <= HasMore; ++parameter)
+        m_missing.insert(parameter);
+    m_device.RequestRead(AlarmCount);
+    m_device.RequestRead(RecordNumber);
+}
+
+void CAlarmList::OnParameter(std::uint32_t parameter)
+{
+    if (m_missing.erase(parameter) != 0 && m_missing.empty())
+        TakeRecord();
+}
+
+void CAlarmList::TakeRecord()
+{
+    if (GetValue(RecordNumber) != m_record)
+        return m_timer.CallOnce(UntilRecord, [this] { Read(); }); // the one before
+    for (std::uint32_t slot = 0; slot < AlarmsInRecord; ++slot) {
+        const auto id = std::uint32_t(GetValue(Ids + slot));
+        if (id == 0)
+            continue;
+        // The list may have moved on between two records.
+        std::erase_if(m_next, [=](const SAlarm& alarm) { return alarm.id == id; });
+        m_next.push_back({ id, GetValue(Categories + slot), GetValue(Priorities + slot), GetValue(States + slot) });
+    }
+    if (GetValue(HasMore) != 0 && m_record + 1 < MostRecords)
+        Request(m_record + 1);
+    else
+        End();
+}
+
+void CAlarmList::End()
+{
+    m_silence.Stop();
+    m_timer.CallOnce(UntilNextPoll, [this] { PollWhenSeen(); });
+    m_alarms.swap(m_next);
+    m_isFailing = false;
+    onChange();
+}
+
+void CAlarmList::OnSilence()
+{
+    m_isFailing = true;
+    PollWhenSeen();
+    onChange();
+}

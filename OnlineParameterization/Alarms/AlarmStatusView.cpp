@@ -1,0 +1,198 @@
+#include "OnlineParameterization/Alarms/AlarmStatusView.h"
+
+#include "OnlineParameterization/AlarmInformation.h"
+#include "OnlineParameterization/Alarms/AlarmCodes.h"
+#include "UIFramework/Display/Grid.h"
+#include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Label.h"
+#include "UIFramework/Widgets/Look.h"
+
+#include <QSignalBlocker>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+enum EAlarmStatusField { Enabling = 1, DigitalOutput, Diagnostic, List, Description, PollAllButton, PollState };
+
+constexpr char AlarmStatusTable[] = R"(
+page 447 308
+group  -   6  48 440  31  "Alarm Configuration"
+button 1  13  60 139  15  "Alarm Enabling Configuration" TT_COM_BN_ALAM_ENABLING_CONFIG
+button 2 156  60 139  15  "Digital Output Alarm Configuration" TT_COM_BN_DIGITAL_OUTPUT_ALARM_CONFIG
+button 3 299  60 140  15  "Diagnostic Alarm Configuration" TT_COM_BN_DIAGNOSTICS_ALARM_CONFIG
+group  -   6  81 440 158  "Alarm List"
+grid   4  12  94 428 142  TT_AVIE_GRID_ALARMS
+group  -   6 241 340  66  "Description"
+label  5  13 254 326  50  wrapped TT_AVIE_LABEL_DESCRIPTION
+group  - 348 241  98  66  "Actions"
+button 6 355 256  84  15  "Poll All" TT_AVIE_BN_POLLALL
+label  7 355 274  84  30  wrapped soft
+)";
+
+enum EAlarmColumn { Category, Alarm, Priority, Status, Id, Order };
+
+constexpr std::uint32_t FirstOfTime = 333;
+
+}
+
+CAlarmStatusView::CAlarmStatusView(std::int32_t viewId, const SPageContext& context)
+    : CDeviceView(viewId, context, AlarmStatusTable)
+    , m_grid(GetFields().Get<CGrid>(List))
+    , m_alarms(*this)
+    , m_failureMode(*this)
+{
+    for (const auto& [button, target] : { std::pair(Enabling, 1203), { DigitalOutput, 1201 }, { Diagnostic, 1202 } })
+        GetFields().Get<CButton>(button).onClick = [this, target] { ShowView(GetController(), target); };
+    GetFields().Get<CButton>(PollAllButton).onClick = [this] { PollAll(); };
+    m_grid.onSelect = [this](int row) {
+        m_currentAlarm = m_grid.GetText(row, Id).toUInt();
+        ShowDescription();
+    };
+    m_grid.onDoubleClick = [this](int) { OpenInformation(); };
+    m_alarms.onChange = [this] {
+        m_isPollingAll = false;
+        ShowAlarms();
+    };
+    SetColumns();
+    ShowDescription();
+}
+
+void CAlarmStatusView::Activate()
+{
+    CDeviceView::Activate();
+    if (!m_hasSetTime)
+        SetDeviceTime();
+    m_failureMode.CallEach(30s, [this] { GetContext().command.AskFailureMode(); });
+    m_alarms.Poll();
+    m_isPollingAll = false;
+    ShowState();
+}
+
+// For its log of events, and so for observers too.
+void CAlarmStatusView::SetDeviceTime()
+{
+    const CDeviceAccess& device = GetContext().device;
+    if (!device.IsReady())
+        return;
+    const QDateTime now = GetController().GetClock().GetLocalTime();
+    const QDate date = now.date();
+    const QTime time = now.time();
+    std::uint32_t parameter = FirstOfTime;
+    for (const int part : { date.year() % 100, date.month(), date.day(), time.hour(), time.minute(), time.second() })
+        device.Enter(parameter++, QString::number(part));
+    device.RequestWrite(FirstOfTime);
+    m_hasSetTime = true;
+}
+
+void CAlarmStatusView::SetColumns()
+{
+    const auto translate
+        = [this](const char* heading) { return TranslateCaption(GetTexts(), QString::fromLatin1(heading)); };
+    m_grid.SetColumns(
+        { { .heading = translate("Category"), .width = 148 }, { .heading = translate("Alarm"), .isStretched = true },
+            { .heading = translate("Priority"), .width = 62 }, { .heading = translate("Status"), .width = 116 },
+            { .heading = translate("Alarm ID"), .width = 56, .kind = SGridColumn::Number },
+            { .heading = translate("Received Order"), .width = 76, .kind = SGridColumn::Number } });
+}
+
+void CAlarmStatusView::ShowAlarms()
+{
+    const auto& alarms = m_alarms.GetAlarms();
+    const QSignalBlocker blocker(m_grid); // the user has selected nothing else
+    m_grid.SetRowCount(int(alarms.size()));
+    int current = -1;
+    for (int row = 0; row < m_grid.rowCount(); ++row) {
+        ShowAlarm(row, alarms[std::size_t(row)]);
+        if (alarms[std::size_t(row)].id == m_currentAlarm)
+            current = row;
+    }
+    if (current != m_grid.currentRow())
+        m_grid.setCurrentCell(current, current < 0 ? -1 : 0);
+    if (current < 0)
+        m_currentAlarm = 0;
+    ShowDescription();
+    ShowState();
+}
+
+void CAlarmStatusView::ShowAlarm(int row, const SAlarm& alarm)
+{
+    const SAlarmCategory* category = FindAlarmCategory(alarm.category);
+    const QStringList texts { GetAlarmCategoryText(GetTexts(), alarm.category),
+        GetContext().alarms.GetAlarm(alarm.id).shortDescription, GetAlarmPriorityText(GetTexts(), alarm.priority),
+        GetAlarmStateText(GetTexts(), alarm.state), QString::number(alarm.id), QString::number(row + 1) };
+    for (int column = Category; column <= Order; ++column)
+        m_grid.SetText(row, column, texts[column]);
+    m_grid.SetIcon(row, Category, category != nullptr ? category->icon : CSharedIcons::InStep);
+    m_grid.SetColours(row, Category, category != nullptr ? category->pale : Colours::Card);
+    const QColor state = alarm.state == GoneUnseen ? Colours::WarningPale
+        : alarm.state == ActiveAcknowledged        ? QColor(0xE1, 0xEC, 0xF6)
+                                                   : Colours::Card;
+    m_grid.SetColours(row, Status, state, alarm.state == Active);
+}
+
+const SAlarm* CAlarmStatusView::GetCurrentAlarm() const
+{
+    const auto& alarms = m_alarms.GetAlarms();
+    const auto found = std::ranges::find(alarms, m_currentAlarm, &SAlarm::id);
+    return found != alarms.end() ? &*found : nullptr;
+}
+
+void CAlarmStatusView::ShowDescription()
+{
+    const SAlarm* alarm = GetCurrentAlarm();
+    GetFields()
+        .Get<CLabel>(Description)
+        .setText(alarm != nullptr
+                ? GetContext().alarms.GetAlarm(alarm->id).faultDescription
+                : TranslateCaption(GetTexts(),
+                    QStringLiteral("Click on an alarm in the Alarm List to see the description, double click to "
+                                   "redirect to the Alarm Information view.")));
+}
+
+void CAlarmStatusView::OpenInformation()
+{
+    const SAlarm* alarm = GetCurrentAlarm();
+    if (alarm == nullptr)
+        return;
+    GetContext().state.m_selectedAlarm = *alarm;
+    GetController().ActivateView(1204);
+}
+
+void CAlarmStatusView::PollAll()
+{
+    m_isPollingAll = true;
+    m_alarms.Poll();
+    ShowState();
+}
+
+void CAlarmStatusView::ShowState()
+{
+    const char* text = m_isPollingAll ? "Read request is in progress"
+        : m_alarms.IsFailing()        ? "The alarms could not be read"
+                                      : "";
+    GetFields().Get<CLabel>(PollState).setText(TranslateCaption(GetTexts(), QString::fromLatin1(text)));
+    GetFields()
+        .Get<CButton>(PollAllButton)
+        .setEnabled(!m_isPollingAll && GetController().GetUserLevel() != QStringLiteral("observer"));
+}
+
+void CAlarmStatusView::OnAgeChanged()
+{
+    CDeviceView::OnAgeChanged();
+    if (!IsOld() && IsActive())
+        m_alarms.Poll(); // what has come meanwhile
+}
+
+void CAlarmStatusView::ApplyTexts()
+{
+    CDeviceView::ApplyTexts();
+    SetColumns();
+    ShowAlarms();
+}
+
+void CAlarmStatusView::RefreshControls()
+{
+    CDeviceView::RefreshControls();
+    ShowState();
+}
