@@ -17,10 +17,9 @@ constexpr const char* States[AlarmCodeCount] = { "INACTIVE & NAK", "ACTIVE & NAK
 
 bool IsKnown(int code) { return code >= 0 && code < AlarmCodeCount; }
 
-QString Translate(const ITextResource& texts, const char* name, int code)
+QString Translate(const ITextResource& texts, const char* name)
 {
-    return name != nullptr ? TranslateCaption(texts, QString::fromLatin1(name))
-                           : TranslateCaption(texts, QStringLiteral("UNKNOWN-%1")).arg(code);
+    return TranslateCaption(texts, QString::fromLatin1(name));
 }
 
 }
@@ -29,15 +28,15 @@ const SAlarmCategory* FindAlarmCategory(int category) { return IsKnown(category)
 
 QString GetAlarmCategoryText(const ITextResource& texts, int category)
 {
-    return Translate(texts, IsKnown(category) ? Categories[category].name : nullptr, category);
+    return IsKnown(category) ? Translate(texts, Categories[category].name) : QString::number(category);
 }
 
 QString GetAlarmPriorityText(const ITextResource& texts, int priority)
 {
-    return Translate(texts, IsKnown(priority) ? Priorities[priority] : nullptr, priority);
+    return IsKnown(priority) ? Translate(texts, Priorities[priority]) : QString::number(priority);
 }
 
 QString GetAlarmStateText(const ITextResource& texts, int state)
 {
-    return Translate(texts, IsKnown(state) ? States[state] : nullptr, state);
+    return IsKnown(state) ? Translate(texts, States[state]) : Translate(texts, "UNKNOWN-%1").arg(state);
 }

@@ -25,8 +25,6 @@ constexpr auto LongestSilence = 10s;
 
 CAlarmList::CAlarmList(CDeviceView& page)
     : CPagePart(page)
-    , m_page(page)
-    , m_device(page.GetContext().device)
     , m_timer(page)
     , m_silence(page)
 {
@@ -34,7 +32,7 @@ CAlarmList::CAlarmList(CDeviceView& page)
 
 void CAlarmList::OnLeave() { m_missing.clear(); }
 
-int CAlarmList::GetValue(std::uint32_t parameter) const { return m_device.GetValue(parameter).toInt(); }
+int CAlarmList::GetValue(std::uint32_t parameter) const { return GetContext().device.GetValue(parameter).toInt(); }
 
 void CAlarmList::Poll()
 {
@@ -44,7 +42,7 @@ void CAlarmList::Poll()
 
 void CAlarmList::PollWhenSeen()
 {
-    if (m_page.isVisible())
+    if (GetPage().isVisible())
         Poll();
     else
         m_timer.CallOnce(UntilRecord, [this] { PollWhenSeen(); });
@@ -56,19 +54,20 @@ void CAlarmList::Request(int record)
     m_missing.clear();
     m_silence.CallOnce(LongestSilence, [this] { OnSilence(); });
     m_timer.CallOnce(UntilRecord, [this] { Read(); });
-    if (!m_device.IsReady())
+    const CDeviceAccess& device = GetContext().device;
+    if (!device.IsReady())
         return;
     // Whoever sees the page may ask.
-    m_device.Enter(EParameter::Request, QString::number(record));
-    m_device.RequestWrite(EParameter::Request);
+    device.Enter(EParameter::Request, QString::number(record));
+    device.RequestWrite(EParameter::Request);
 }
 
 void CAlarmList::Read()
 {
     for (std::uint32_t parameter = AlarmCount; parameter <= HasMore; ++parameter)
         m_missing.insert(parameter);
-    m_device.RequestRead(AlarmCount);
-    m_device.RequestRead(RecordNumber);
+    GetContext().device.RequestRead(AlarmCount);
+    GetContext().device.RequestRead(RecordNumber);
 }
 
 void CAlarmList::OnParameter(std::uint32_t parameter)

@@ -29,8 +29,6 @@ private:
     void OnSilence();
     int GetValue(std::uint32_t parameter) const;
 
-    const CDeviceView& m_page;
-    const CDeviceAccess& m_device;
     CPageTimer m_timer; // the next step
     CPageTimer m_silence;
     std::vector<SAlarm> m_alarms;

@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Alarms/AlarmStatusView.h"
 #include "OnlineParameterization/Alarms/DiagnosticAlarmView.h"
 #include "OnlineParameterization/Alarms/OutputAlarmView.h"
+#include "OnlineParameterization/Alarms/SubAlarmView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
 #include "OnlineParameterization/Pages/TextView.h"
 
@@ -11,7 +12,7 @@ std::span<const SPageRow> GetAlarmPages()
         { 1201, MakeView<COutputAlarmView> }, // digital output alarms
         { 1202, MakeView<CDiagnosticAlarmView> }, // diagnostic alarms
         { 1203, MakeView<CMissingView> }, // alarm enabling
-        { 1204, MakeView<CMissingView> }, // one alarm
+        { 1204, MakeView<CSubAlarmView> }, // one alarm
     };
     return Pages;
 }

@@ -180,6 +180,7 @@ void CAlarmStatusView::ShowState()
 void CAlarmStatusView::OnAgeChanged()
 {
     CDeviceView::OnAgeChanged();
+    SetPale(m_grid, IsOld());
     if (!IsOld() && IsActive())
         m_alarms.Poll(); // what has come meanwhile
 }

@@ -194,12 +194,7 @@ void CPageFields::ShowAsOld(bool isOld)
     for (const SBuilt& built : m_fields) {
         if (!ShowsLiveValue(built.field))
             continue;
-        QGraphicsOpacityEffect* effect = nullptr;
-        if (isOld) {
-            effect = new QGraphicsOpacityEffect(built.widget);
-            effect->setOpacity(0.45);
-        }
-        built.widget->setGraphicsEffect(effect); // ends the one before
+        SetPale(*built.widget, isOld);
     }
 }
 
@@ -232,6 +227,16 @@ CSharedIcon* CPageFields::FindStateIcon(int number) const
 void CPageFields::ThrowMissing(int number)
 {
     throw std::invalid_argument("The page has no such field: " + std::to_string(number));
+}
+
+void SetPale(QWidget& widget, bool isPale)
+{
+    QGraphicsOpacityEffect* effect = nullptr;
+    if (isPale) {
+        effect = new QGraphicsOpacityEffect(&widget);
+        effect->setOpacity(0.45);
+    }
+    widget.setGraphicsEffect(effect); // ends the one before
 }
 
 void SetCaption(QWidget& widget, const QString& caption)

@@ -46,6 +46,9 @@ private:
     std::map<int, std::size_t> m_byNumber;
 };
 
+// What a widget shows is old.
+void SetPale(QWidget& widget, bool isPale);
+
 // Of a label, an entry, a button or a frame; "&" is a character like any other.
 void SetCaption(QWidget& widget, const QString& caption);
 

@@ -29,18 +29,93 @@ protected:
     }
 };
 
-TEST_F(AlarmsThreads, AreListedAndExplained)
+// In both languages, with all that the pages can show.
+TEST_F(AlarmsThreads, HavePagesWithoutFlaws)
 {
     positioner.Run([&](CPositionerChannel& channel) {
         channel.device.SetAlarms({ { 12, 3, 3, 1 }, { 31, 1, 1, 1 }, { 24, 0, 2, 0 }, { 8, 2, 0, 3 }, { 32, 1, 1, 2 },
             { 40, 0, 1, 3 }, { 200, 7, 9, 5 } });
     });
-    auto& view = Open(1200);
-    auto& grid = *FindFields<CGrid>(view.GetPage()).front();
+    for (const auto& [language, name, alarms] :
+        { std::tuple { 1033, "en", "Active Alarms:" }, { 1031, "de", "Alarme:" } }) {
+        ASSERT_TRUE(dtm.ReleaseCommunication());
+        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
+        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+        for (const std::int32_t viewId : { 1200, 1204 }) {
+            if (viewId == 1204)
+                control->GetController().ActivateView(viewId);
+            else
+                Open(viewId);
+            const QWidget& page = control->GetController().GetView(viewId)->GetPage();
+            ASSERT_TRUE(Waits([&] { return HasLabel(page, alarms); }));
+            const auto grids = FindFields<CGrid>(page);
+            ASSERT_TRUE(grids.empty() || WaitsLong([&] { return grids.front()->rowCount() > 0; }));
+            if (viewId == 1200) {
+                grids.front()->setCurrentCell(1, 0);
+                control->GetController().GetClock().Advance(std::chrono::seconds(1));
+                EXPECT_EQ("12 31 24 8 32 40 200", GetColumn(*grids.front(), 4).join(u' ').toStdString());
+            }
+            const QStringList flaws = FindPageFlaws(page);
+            EXPECT_TRUE(flaws.isEmpty()) << viewId << " " << name << "\n" << flaws.join(u'\n').toStdString();
+            control->SavePicture((std::to_string(viewId) + "-" + name).c_str());
+            if (viewId == 1200)
+                grids.front()->onDoubleClick(1);
+        }
+    }
+}
+
+TEST_F(AlarmsThreads, AreSeenExplainedAndAcknowledged)
+{
+    const auto getState = [&](std::uint8_t id) {
+        int state = -1;
+        positioner.Run([&](CPositionerChannel& channel) {
+            for (const SDeviceAlarm& alarm : channel.device.GetAlarms())
+                state = alarm.id == id ? alarm.state : state;
+        });
+        return state;
+    };
+    const auto& grid = *FindFields<CGrid>(Open(1200).GetPage()).front();
+    Raise({ 10, 11, 13, 14, 15, 16, 9 }); // more than the device tells at once
     ASSERT_TRUE(WaitsLong([&] { return grid.rowCount() == 7; }));
-    EXPECT_EQ("12 31 24 8 32 40 200", GetColumn(grid, 4).join(u' ').toStdString());
-    grid.setCurrentCell(1, 0);
-    control->SavePicture("alarms");
+    EXPECT_EQ("10 11 13 14 15 16 9", GetColumn(grid, 4).join(u' ').toStdString());
+
+    grid.onDoubleClick(6);
+    ASSERT_EQ(1200, control->GetController().GetActiveViewId()) << "nothing is selected yet";
+    const_cast<CGrid&>(grid).setCurrentCell(6, 0);
+    grid.onDoubleClick(6);
+    ASSERT_EQ(1204, control->GetController().GetActiveViewId());
+    const QWidget& information = control->GetController().GetView(1204)->GetPage();
+    EXPECT_EQ(grid.GetText(6, 1), FindField<CEntryBox>(information, "Name:").text());
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    EXPECT_TRUE(control->Click(QStringLiteral("Acknowledge")));
+    EXPECT_TRUE(Waits([&] { return HasLabel(information, "Not acknowledged: the device has not taken it"); }));
+    EXPECT_EQ(1, getState(9));
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(control->Click(QStringLiteral("Acknowledge")));
+    EXPECT_TRUE(Waits([&] { return HasLabel(information, "The alarm is acknowledged"); }));
+    EXPECT_EQ(3, getState(9));
+    EXPECT_FALSE(control->Click(QStringLiteral("Acknowledge")));
+
+    EXPECT_TRUE(control->Click(QStringLiteral("Back")));
+    EXPECT_EQ(1200, control->GetController().GetActiveViewId());
+    EXPECT_TRUE(WaitsLong([&] { return grid.GetText(6, 3) == QStringLiteral("ACTIVE & ACK"); }));
+    EXPECT_EQ("Very High", grid.GetText(6, 2).toStdString()) << "its settings are as before";
+}
+
+TEST_F(AlarmsThreads, AreReadAgainByThemselvesWhenAnswersWereLost)
+{
+    const auto& grid = *FindFields<CGrid>(Open(1200).GetPage()).front();
+    Raise({ 10 });
+    ASSERT_TRUE(WaitsLong([&] { return grid.rowCount() == 1; }));
+    SetFault("ReadRequest", EBusFault::DeviceError);
+    EXPECT_TRUE(control->Click(QStringLiteral("Poll All")));
+    EXPECT_FALSE(control->Click(QStringLiteral("Poll All")));
+    EXPECT_TRUE(WaitsLong(
+        [&] { return HasLabel(control->GetController().GetView(1200)->GetPage(), "The alarms could not be read"); }));
+    EXPECT_EQ(1, grid.rowCount()) << "what was known stays";
+    Raise({ 11 });
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(WaitsLong([&] { return grid.rowCount() == 2; }));
 }
 
 }

@@ -1,0 +1,226 @@
+#include "OnlineParameterization/Alarms/SubAlarmView.h"
+
+#include "OnlineParameterization/AlarmInformation.h"
+#include "OnlineParameterization/Alarms/AlarmCodes.h"
+#include "UIFramework/Display/Lamp.h"
+#include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/EntryBox.h"
+#include "UIFramework/Widgets/Label.h"
+#include "UIFramework/Widgets/Look.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+enum ESubAlarmField {
+    Name = 1,
+    Type,
+    AlarmDescription,
+    Recommendation,
+    Tag,
+    DeviceDescription,
+    AcknowledgeButton,
+    AcknowledgedLamp,
+    Outcome,
+    // And by the number of the category or priority:
+    CategoryLamp = 10,
+    CategoryIcon = 20,
+    CategoryName = 30,
+    PriorityLamp = 40,
+    PriorityName = 50
+};
+
+constexpr char SubAlarmTable[] = R"(
+page 447 308
+group  -   6  48 440  31  "Alarm"
+label  -  13  62  32  10  "Name:" soft
+entry  1  47  60 206  13  readonly TT_SAV_EDIT_ALAM_NAME
+label  - 264  62  28  10  "Type:" soft
+entry  2 294  60 145  13  readonly TT_SAV_EDIT_ALARM_TYPE
+group  -   6  81 219  69  "Category"
+lamp  13  14  93  12  12
+icon  23  14  93  12  12
+label 33  32  94 185  10  "Failure"
+lamp  12  14 106  12  12
+icon  22  14 106  12  12
+label 32  32 107 185  10  "Check Function"
+lamp  11  14 119  12  12
+icon  21  14 119  12  12
+label 31  32 120 185  10  "Maintenance Required"
+lamp  10  14 132  12  12
+icon  20  14 132  12  12
+label 30  32 133 185  10  "Out of Specification"
+group  - 227  81 219  69  "Priority"
+lamp  43 235  93  12  12
+label 53 253  94 185  10  "Very High"
+lamp  42 235 106  12  12
+label 52 253 107 185  10  "High"
+lamp  41 235 119  12  12
+label 51 253 120 185  10  "Medium"
+lamp  40 235 132  12  12
+label 50 253 133 185  10  "Low"
+group  -   6 152 440  44  "Alarm Description"
+label  3  13 165 426  28  wrapped TT_SAV_LABEL_DESCRIPTION
+group  -   6 198 440  44  "Recommendation"
+label  4  13 211 426  28  wrapped TT_SAV_LABEL_RECOMMENDATION
+group  -   6 244 219  63  "Device Information"
+label  -  13 259  48  10  "Tag:" soft
+entry  5  63 257 155  13  readonly TT_SAV_DEVICE_TAG
+label  -  13 278  48  10  "Description:" soft
+entry  6  63 276 155  13  readonly TT_SAV_DEVICE_DESC
+group  - 227 244 219  63  "Acknowledge Alarm"
+button 7 235 257  84  15  "Acknowledge" TT_SAV_BUTTON_ACKNOWLEDGE
+lamp   8 326 258  14  13
+label  9 235 277 203  26  wrapped
+)";
+
+enum EParameter : std::uint32_t {
+    DeviceTag = 17,
+    BlockTag = 610,
+    // Of one record:
+    SettingsId = 167,
+    SettingsEnable = 168,
+    SettingsCategory = 169,
+    SettingsPriority = 170,
+    SettingsAcknowledge = 171
+};
+
+constexpr std::uint32_t LastOutputAlarm = 6;
+constexpr std::uint32_t FirstDiagnosticAlarm = 8;
+constexpr std::uint32_t LastDiagnosticAlarm = 86;
+
+const char* GetTypeName(std::uint32_t id)
+{
+    if (id <= LastOutputAlarm)
+        return "Digital output alarm";
+    return id >= FirstDiagnosticAlarm && id <= LastDiagnosticAlarm ? "Diagnostic alarm" : "";
+}
+
+constexpr ELamp PriorityLamps[AlarmCodeCount] = { ELamp::On, ELamp::On, ELamp::Warning, ELamp::Alarm };
+
+}
+
+CSubAlarmView::CSubAlarmView(std::int32_t viewId, const SPageContext& context)
+    : CDeviceView(viewId, context, SubAlarmTable)
+    , m_tags(*this)
+    , m_silence(*this)
+{
+    GetFields().Get<CButton>(AcknowledgeButton).onClick = [this] { Acknowledge(); };
+}
+
+void CSubAlarmView::Activate()
+{
+    CDeviceView::Activate();
+    m_outcome = EOutcome::None;
+    ShowAlarm();
+    m_tags.CallOnce(1s, [this] {
+        GetContext().device.RequestRead(DeviceTag);
+        GetContext().device.RequestRead(BlockTag);
+    });
+}
+
+void CSubAlarmView::ShowAlarm()
+{
+    const SAlarm& alarm = GetContext().state.m_selectedAlarm;
+    const CAlarmTextEntry& texts = GetContext().alarms.GetAlarm(alarm.id);
+    GetFields().Get<CEntryBox>(Name).SetText(texts.shortDescription);
+    GetFields().Get<CEntryBox>(Type).SetText(TranslateCaption(GetTexts(), QString::fromLatin1(GetTypeName(alarm.id))));
+    GetFields().Get<CLabel>(AlarmDescription).setText(texts.faultDescription);
+    GetFields().Get<CLabel>(Recommendation).setText(texts.consequences);
+    const auto mark = [this](int name, bool isMeant) {
+        SetLookProperty(
+            GetFields().Get<CLabel>(name), "kind", isMeant ? QStringLiteral("strong") : QStringLiteral("soft"));
+    };
+    for (int code = 0; code < AlarmCodeCount; ++code) {
+        const bool isCategory = code == alarm.category;
+        GetFields().Get<CLamp>(CategoryLamp + code).setVisible(!isCategory);
+        auto& icon = GetFields().Get<CSharedIcon>(CategoryIcon + code);
+        icon.SetIcon(FindAlarmCategory(code)->icon);
+        icon.setVisible(isCategory);
+        mark(CategoryName + code, isCategory);
+        const bool isPriority = code == alarm.priority;
+        GetFields().Get<CLamp>(PriorityLamp + code).SetState(isPriority ? PriorityLamps[code] : ELamp::Off);
+        mark(PriorityName + code, isPriority);
+    }
+    ShowOutcome();
+}
+
+void CSubAlarmView::ShowOutcome()
+{
+    const SAlarm& alarm = GetContext().state.m_selectedAlarm;
+    const bool isAcknowledged = IsAcknowledged(alarm.state);
+    const char* text = "";
+    if (m_outcome == EOutcome::Waiting)
+        text = "Writing to the device";
+    else if (m_outcome == EOutcome::Refused)
+        text = "Not acknowledged: the device has not taken it";
+    else if (m_outcome == EOutcome::Unknown)
+        text = "Written, but not confirmed: the device does not answer";
+    else if (isAcknowledged)
+        text = "The alarm is acknowledged";
+    GetFields().Get<CLabel>(Outcome).setText(TranslateCaption(GetTexts(), QString::fromLatin1(text)));
+    const bool hasFailed = m_outcome == EOutcome::Refused || m_outcome == EOutcome::Unknown;
+    GetFields()
+        .Get<CLamp>(AcknowledgedLamp)
+        .SetState(hasFailed      ? ELamp::Failed
+                : isAcknowledged ? ELamp::Good
+                                 : ELamp::Off);
+    GetFields()
+        .Get<CButton>(AcknowledgeButton)
+        .setEnabled(
+            alarm.id != 0 && !isAcknowledged && m_outcome != EOutcome::Waiting && GetContext().device.IsEditAllowed());
+}
+
+void CSubAlarmView::Acknowledge()
+{
+    const QString unchanged = QStringLiteral("99");
+    const CDeviceAccess& device = GetContext().device;
+    const QString refusal = device.WriteRecord({ { SettingsId, QString::number(GetContext().state.m_selectedAlarm.id) },
+        { SettingsEnable, unchanged }, { SettingsCategory, unchanged }, { SettingsPriority, unchanged },
+        { SettingsAcknowledge, QStringLiteral("1") } });
+    if (!refusal.isEmpty())
+        return EndAcknowledging(EOutcome::Refused);
+    // Comes after the write and so tells its end.
+    device.RequestRead(SettingsId);
+    m_outcome = EOutcome::Waiting;
+    m_silence.CallOnce(30s, [this] { EndAcknowledging(EOutcome::Unknown); });
+    ShowOutcome();
+}
+
+void CSubAlarmView::EndAcknowledging(EOutcome outcome)
+{
+    m_silence.Stop();
+    m_outcome = outcome;
+    int& state = GetContext().state.m_selectedAlarm.state;
+    if (outcome == EOutcome::Acknowledged)
+        state = state == GoneUnseen ? Gone : ActiveAcknowledged;
+    ShowOutcome();
+}
+
+void CSubAlarmView::OnWriteFailed(std::uint32_t parameter)
+{
+    if (parameter == SettingsId && m_outcome == EOutcome::Waiting)
+        EndAcknowledging(EOutcome::Refused);
+}
+
+void CSubAlarmView::OnParameter(std::uint32_t parameter)
+{
+    if (parameter == DeviceTag)
+        GetFields().Get<CEntryBox>(Tag).SetText(GetContext().device.GetValue(parameter).trimmed());
+    else if (parameter == BlockTag)
+        GetFields().Get<CEntryBox>(DeviceDescription).SetText(GetContext().device.GetValue(parameter).trimmed());
+    else if (parameter == SettingsId && m_outcome == EOutcome::Waiting)
+        EndAcknowledging(EOutcome::Acknowledged);
+}
+
+void CSubAlarmView::ApplyTexts()
+{
+    CDeviceView::ApplyTexts();
+    ShowAlarm();
+}
+
+void CSubAlarmView::RefreshControls()
+{
+    CDeviceView::RefreshControls();
+    ShowOutcome();
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "OnlineParameterization/Pages/DeviceView.h"
+
+// What one alarm means and what to do about it. The user can acknowledge it here.
+class CSubAlarmView final : public CDeviceView {
+public:
+    CSubAlarmView(std::int32_t viewId, const SPageContext& context);
+
+    void Activate() override;
+    void ApplyTexts() override;
+    void RefreshControls() override;
+
+protected:
+    void OnParameter(std::uint32_t parameter) override;
+    void OnWriteFailed(std::uint32_t parameter) override;
+
+private:
+    enum class EOutcome { None, Waiting, Acknowledged, Refused, Unknown };
+
+    void ShowAlarm();
+    void ShowOutcome();
+    void Acknowledge();
+    void EndAcknowledging(EOutcome outcome);
+
+    CPageTimer m_tags;
+    CPageTimer m_silence;
+    EOutcome m_outcome = EOutcome::None; // of the user's acknowledgement
+};
