@@ -181,6 +181,7 @@ void CAlarmStatusView::OnAgeChanged()
 {
     CDeviceView::OnAgeChanged();
     SetPale(m_grid, IsOld());
+    SetPale(GetFields().Get<CLabel>(Description), false); // does not age
     if (!IsOld() && IsActive())
         m_alarms.Poll(); // what has come meanwhile
 }

@@ -2,6 +2,7 @@
 
 #include "OnlineParameterization/AlarmInformation.h"
 #include "OnlineParameterization/Alarms/AlarmCodes.h"
+#include "OnlineParameterization/Alarms/AlarmSettings.h"
 #include "UIFramework/Display/Lamp.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/EntryBox.h"
@@ -35,8 +36,8 @@ page 447 308
 group  -   6  48 440  31  "Alarm"
 label  -  13  62  32  10  "Name:" soft
 entry  1  47  60 206  13  readonly TT_SAV_EDIT_ALAM_NAME
-label  - 264  62  28  10  "Type:" soft
-entry  2 294  60 145  13  readonly TT_SAV_EDIT_ALARM_TYPE
+label  - 264  62  40  10  "Alarm type:" soft
+entry  2 308  60 131  13  readonly TT_SAV_EDIT_ALARM_TYPE
 group  -   6  81 219  69  "Category"
 lamp  13  14  93  12  12
 icon  23  14  93  12  12
@@ -74,16 +75,7 @@ lamp   8 326 258  14  13
 label  9 235 277 203  26  wrapped
 )";
 
-enum EParameter : std::uint32_t {
-    DeviceTag = 17,
-    BlockTag = 610,
-    // Of one record:
-    SettingsId = 167,
-    SettingsEnable = 168,
-    SettingsCategory = 169,
-    SettingsPriority = 170,
-    SettingsAcknowledge = 171
-};
+enum EParameter : std::uint32_t { DeviceTag = 17, BlockTag = 610 };
 
 constexpr std::uint32_t LastOutputAlarm = 6;
 constexpr std::uint32_t FirstDiagnosticAlarm = 8;
@@ -175,13 +167,14 @@ void CSubAlarmView::Acknowledge()
 {
     const QString unchanged = QStringLiteral("99");
     const CDeviceAccess& device = GetContext().device;
-    const QString refusal = device.WriteRecord({ { SettingsId, QString::number(GetContext().state.m_selectedAlarm.id) },
-        { SettingsEnable, unchanged }, { SettingsCategory, unchanged }, { SettingsPriority, unchanged },
-        { SettingsAcknowledge, QStringLiteral("1") } });
+    const QString refusal
+        = device.WriteRecord({ { CAlarmSettings::Alarm, QString::number(GetContext().state.m_selectedAlarm.id) },
+            { CAlarmSettings::IsOn, unchanged }, { CAlarmSettings::Category, unchanged },
+            { CAlarmSettings::Priority, unchanged }, { CAlarmSettings::Acknowledgement, QStringLiteral("1") } });
     if (!refusal.isEmpty())
         return EndAcknowledging(EOutcome::Refused);
     // Comes after the write and so tells its end.
-    device.RequestRead(SettingsId);
+    device.RequestRead(CAlarmSettings::Alarm);
     m_outcome = EOutcome::Waiting;
     m_silence.CallOnce(30s, [this] { EndAcknowledging(EOutcome::Unknown); });
     ShowOutcome();
@@ -199,7 +192,7 @@ void CSubAlarmView::EndAcknowledging(EOutcome outcome)
 
 void CSubAlarmView::OnWriteFailed(std::uint32_t parameter)
 {
-    if (parameter == SettingsId && m_outcome == EOutcome::Waiting)
+    if (parameter == CAlarmSettings::Alarm && m_outcome == EOutcome::Waiting)
         EndAcknowledging(EOutcome::Refused);
 }
 
@@ -209,8 +202,16 @@ void CSubAlarmView::OnParameter(std::uint32_t parameter)
         GetFields().Get<CEntryBox>(Tag).SetText(GetContext().device.GetValue(parameter).trimmed());
     else if (parameter == BlockTag)
         GetFields().Get<CEntryBox>(DeviceDescription).SetText(GetContext().device.GetValue(parameter).trimmed());
-    else if (parameter == SettingsId && m_outcome == EOutcome::Waiting)
+    else if (parameter == CAlarmSettings::Alarm && m_outcome == EOutcome::Waiting)
         EndAcknowledging(EOutcome::Acknowledged);
+}
+
+void CSubAlarmView::OnAgeChanged()
+{
+    CDeviceView::OnAgeChanged();
+    // These do not age.
+    for (const int text : { AlarmDescription, Recommendation })
+        SetPale(GetFields().Get<CLabel>(text), false);
 }
 
 void CSubAlarmView::ApplyTexts()

@@ -12,6 +12,7 @@ public:
     void RefreshControls() override;
 
 protected:
+    void OnAgeChanged() override;
     void OnParameter(std::uint32_t parameter) override;
     void OnWriteFailed(std::uint32_t parameter) override;
 

@@ -43,11 +43,12 @@ TEST_F(AlarmsThreads, HavePagesWithoutFlaws)
         ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
         for (const std::int32_t viewId : { 1200, 1204 }) {
             if (viewId == 1204)
-                control->GetController().ActivateView(viewId);
+                control->GetController().ActivateView(viewId); // its list has led there
             else
                 Open(viewId);
             const QWidget& page = control->GetController().GetView(viewId)->GetPage();
-            ASSERT_TRUE(Waits([&] { return HasLabel(page, alarms); }));
+            ASSERT_TRUE(
+                Waits([&] { return HasLabel(page, alarms) && !control->GetController().GetView(viewId)->IsOld(); }));
             const auto grids = FindFields<CGrid>(page);
             ASSERT_TRUE(grids.empty() || WaitsLong([&] { return grids.front()->rowCount() > 0; }));
             if (viewId == 1200) {
