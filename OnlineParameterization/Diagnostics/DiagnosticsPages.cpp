@@ -2,6 +2,7 @@
 #include "OnlineParameterization/Diagnostics/EventLogView.h"
 #include "OnlineParameterization/Diagnostics/FailureModeView.h"
 #include "OnlineParameterization/Diagnostics/TravelHistogramView.h"
+#include "OnlineParameterization/Diagnostics/TrendView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
 #include "OnlineParameterization/Pages/TextView.h"
 
@@ -10,7 +11,7 @@ std::span<const SPageRow> GetDiagnosticsPages()
     static constexpr SPageRow Pages[] = {
         { 1300, MakeView<CDiagnosisMenuView> }, // diagnostics
         { 1301, MakeView<CTravelHistogramView> }, // histogram
-        { 1302, MakeView<CMissingView> }, // trends
+        { 1302, MakeView<CTrendView> }, // trends
         { 1303, MakeView<CMissingView> }, // multi-step test
         { 1304, MakeView<CMissingView> }, // ramp test
         { 1305, MakeView<CMissingView> }, // partial stroke test
