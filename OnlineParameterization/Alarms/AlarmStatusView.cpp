@@ -2,6 +2,7 @@
 
 #include "OnlineParameterization/AlarmInformation.h"
 #include "OnlineParameterization/Alarms/AlarmCodes.h"
+#include "OnlineParameterization/Pages/DeviceTime.h"
 #include "UIFramework/Display/Grid.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Label.h"
@@ -32,8 +33,6 @@ label  7 355 274  84  30  wrapped soft
 
 enum EAlarmColumn { Category, Alarm, Priority, Status, Id, Order };
 
-constexpr std::uint32_t FirstOfTime = 333;
-
 }
 
 CAlarmStatusView::CAlarmStatusView(std::int32_t viewId, const SPageContext& context)
@@ -62,27 +61,11 @@ void CAlarmStatusView::Activate()
 {
     CDeviceView::Activate();
     if (!m_hasSetTime)
-        SetDeviceTime();
+        m_hasSetTime = SetDeviceTime(GetContext()); // for its log of events
     m_failureMode.CallEach(30s, [this] { GetContext().command.AskFailureMode(); });
     m_alarms.Poll();
     m_isPollingAll = false;
     ShowState();
-}
-
-// For its log of events, and so for observers too.
-void CAlarmStatusView::SetDeviceTime()
-{
-    const CDeviceAccess& device = GetContext().device;
-    if (!device.IsReady())
-        return;
-    const QDateTime now = GetController().GetClock().GetLocalTime();
-    const QDate date = now.date();
-    const QTime time = now.time();
-    std::uint32_t parameter = FirstOfTime;
-    for (const int part : { date.year() % 100, date.month(), date.day(), time.hour(), time.minute(), time.second() })
-        device.Enter(parameter++, QString::number(part));
-    device.RequestWrite(FirstOfTime);
-    m_hasSetTime = true;
 }
 
 void CAlarmStatusView::SetColumns()

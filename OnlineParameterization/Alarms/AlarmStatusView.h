@@ -25,7 +25,6 @@ private:
     const SAlarm* GetCurrentAlarm() const; // null: none
     void OpenInformation();
     void PollAll();
-    void SetDeviceTime();
 
     CGrid& m_grid;
     CAlarmList m_alarms;
