@@ -92,6 +92,11 @@ TEST_F(DtmInFrame, TakesTheModulesThatTheUserChooses)
 
     const std::string part = getBusMasterPart();
     EXPECT_NE(givenPart, part);
+    // The frame may have kept the part that it was given before.
+    const _bstr_t former
+        = u"<BusInformation><MasterSlaveBus busAddress='1' " + _bstr_t::FromUtf8(givenPart) + u"></BusInformation>";
+    EXPECT_TRUE(SetTag(dtm.As<IDtmParameter>(), u"FV 7", former.c_str()));
+    EXPECT_EQ(part, getBusMasterPart());
     const ComPtr<IStream> dataSet = dtm.Save();
     EXPECT_TRUE(dtm.Release());
     ASSERT_TRUE(dtm.Open(CRegisteredDtm::ProgId, dataSet));

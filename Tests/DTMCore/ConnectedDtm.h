@@ -130,10 +130,11 @@ protected:
     // Everything that was requested so far has been done.
     bool Finish() const
     {
-        return Manage(Online, 11, u"Finish") && ServeUntil([&] {
-            return std::ranges::any_of(
+        const auto count = [&] {
+            return std::ranges::count_if(
                 frame->calls, [](const std::string& call) { return call.find("Finish") != call.npos; });
-        });
+        };
+        return Manage(Online, 11, u"Finish") && ServeUntil([&, before = count()] { return count() > before; });
     }
     void SetFault(const std::string& request, EBusFault fault) const
     {

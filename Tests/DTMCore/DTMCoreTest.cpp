@@ -1,5 +1,6 @@
 #include "DTMCore/DTMCore.h"
 #include "Frame/Bytes.h"
+#include "Platform/Xml/Dom.h"
 #include "Tests/DTMCore/DtmInFrame.h"
 
 #include <gmock/gmock.h>
@@ -89,7 +90,10 @@ TEST_F(DTMCoreTest, KeepsTagAndAddressInItsDataSet)
         u"<BusInformation><MasterSlaveBus busAddress='420' busMasterConfigurationPart=''/></BusInformation>"));
 
     EXPECT_EQ(S_OK, dtm.As<IPersistStreamInit>()->IsDirty());
+    std::uint64_t size = 0;
+    EXPECT_EQ(S_OK, dtm.As<IPersistStreamInit>()->GetSizeMax(&size));
     const ComPtr<IStream> dataSet = dtm.Save();
+    EXPECT_EQ(ReadAll(dataSet).size(), size);
     EXPECT_EQ(S_FALSE, dtm.As<IPersistStreamInit>()->IsDirty());
     EXPECT_TRUE(dtm.Release());
     ASSERT_TRUE(dtm.Open(CRegisteredDtm::ProgId, dataSet));
@@ -115,6 +119,28 @@ TEST_F(DTMCoreTest, CanStartAnewAfterARefusedDataSet)
         GetParameters(dtm.As<IDtmParameter>()), AllOf(HasSubstr("tag=\"Y6 PA\""), HasSubstr("busAddress=\"1\"")));
     EXPECT_EQ(stored.size() + 2, ReadAll(dtm.Save()).size()) << "with another tag alone";
     EXPECT_TRUE(dtm.Release());
+}
+
+// The frame opens another project, and uses the object again before it has heard that it may let go of it.
+TEST_F(DTMCoreTest, LivesOnWithADataSetThatIsLoadedBeforeItsEnd)
+{
+    ASSERT_TRUE(dtm.Open(CRegisteredDtm::ProgId));
+    EXPECT_TRUE(SetTag(dtm.As<IDtmParameter>(), u"FV-7"));
+    const ComPtr<IStream> dataSet = dtm.Save();
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrepareToRelease(answer); }));
+    EXPECT_TRUE(dtm.Load(dataSet));
+    Platform::DispatchWaiting();
+    ASSERT_TRUE(dtm.SetEnvironment() && dtm.SetUser());
+    EXPECT_THAT(GetParameters(dtm.As<IDtmParameter>()), HasSubstr("tag=\"FV-7\""));
+
+    const ComPtr<CHostedControl> control = Show(dtm, u"UI");
+    ASSERT_TRUE(control);
+    VARIANT_BOOL isTaken = VARIANT_FALSE; // by the thread that ended with the former life
+    EXPECT_EQ(S_OK, dtm.As<IParameterAccess>()->ManageEditSession(1, 2, nullptr, &isTaken));
+    EXPECT_EQ(VARIANT_TRUE, isTaken);
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return control->PrepareToRelease(answer); }));
+    EXPECT_TRUE(dtm.Release());
+    EXPECT_TRUE(ServeUntil(IsUnused));
 }
 
 TEST_F(DTMCoreTest, TellsTheUserInterfacesOfEachDeviceOfAnotherLanguage)
@@ -145,6 +171,16 @@ TEST_F(DTMCoreTest, OffersWhatItCanDoWithoutTheDevice)
     const _bstr_t phase = u"<FDT xmlns='x-schema:FDTOperationPhaseSchema.xml' operationPhase='runtime'/>";
     EXPECT_THAT(ReadText([&](BSTR* text) { return dtm->GetFunctions(phase.GetBSTR(), text); }).ToUtf8(),
         AllOf(HasSubstr("fdtOfflineParameterize"), HasSubstr("fdtOnlineParameterize")));
+
+    const IXMLDOMDocument2Ptr information = CreateDomDocument();
+    information->setProperty(u"SelectionNamespaces", u"xmlns:fdt='x-schema:FDTDataTypesSchema.xml'");
+    information->loadXML(ReadText([&](BSTR* text) { return dtm.As<IDtmInformation>()->GetInformation(text); }));
+    const _bstr_t type = information->selectSingleNode(u"//fdt:DtmDeviceType")->xml();
+    const _bstr_t protocol = u"036D1499-387B-11D4-86E1-00E0987270B9";
+    EXPECT_THAT(ReadText([&](BSTR* text) {
+        return dtm.As<IDtmInformation2>()->GetDeviceIdentificationInformation(type.GetBSTR(), protocol.GetBSTR(), text);
+    }).ToUtf8(),
+        HasSubstr("profibusident:identNumber=\"9710\""));
 
     // Nothing may look as if the device could be reached.
     EXPECT_FALSE(dtm.SetCommunication(nullptr));

@@ -1,0 +1,138 @@
+#include "Tests/DTMCore/ConnectedDtm.h"
+
+#include <gmock/gmock.h>
+
+#include <chrono>
+
+using namespace ParameterId;
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+
+class ConnectionThreads : public ConnectedDtm {
+protected:
+    bool MoveTo(const OLECHAR* address) const
+    {
+        const _bstr_t information = _bstr_t(u"<BusInformation><MasterSlaveBus busAddress='") + address
+            + u"' busMasterConfigurationPart=''/></BusInformation>";
+        return SetTag(dtm.As<IDtmParameter>(), u"FV 7", information.c_str());
+    }
+    // Lets the frame call the DTM from inside one of its events, once.
+    void OnEvent(const std::string& event, std::function<void()> call)
+    {
+        frame->onCall = [this, event, call](const std::string& heard) {
+            if (!heard.starts_with(event))
+                return;
+            const auto start = std::chrono::steady_clock::now();
+            const auto once = call;
+            frame->onCall = {}; // with all that this function holds
+            once();
+            EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+        };
+    }
+    bool HasCalled() const
+    {
+        return ServeUntil([&] { return !frame->onCall; });
+    }
+};
+
+}
+
+TEST_F(ConnectionThreads, FollowTheDeviceToItsNewAddress)
+{
+    EXPECT_TRUE(Read(Trans1Deadband));
+    ASSERT_TRUE(Finish());
+
+    // The old device is still there, but it is not the one that is meant.
+    ASSERT_TRUE(MoveTo(u"5"));
+    TakeRequests();
+    frame->TakeCalls();
+    EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
+    EXPECT_TRUE(Write(Trans1Deadband));
+    EXPECT_TRUE(Finish());
+    EXPECT_THAT(TakeRequests(), Not(Contains(StartsWith("WriteRequest"))));
+    EXPECT_THAT(frame->calls, Contains(HasSubstr("could not be written")));
+    EXPECT_TRUE(Hears("151 3"));
+
+    positioner.Run([](CPositionerChannel& channel) { channel.busAddress = 5; });
+    EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
+    EXPECT_TRUE(Write(Trans1Deadband));
+    EXPECT_TRUE(Finish());
+    EXPECT_THAT(TakeRequests(), testing::IsSupersetOf({ "ReadRequest 1/27", "WriteRequest 2/38" }));
+}
+
+TEST_F(ConnectionThreads, EndATransferThatMeantAnotherAddress)
+{
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(5); });
+    EXPECT_TRUE(Download(u"7"));
+    const auto countWrites = [&] {
+        return std::ranges::count_if(
+            TakeRequests(), [](const std::string& request) { return request.starts_with("WriteRequest"); });
+    };
+    ASSERT_TRUE(ServeUntil([&] { return countWrites() > 0; }));
+    ASSERT_TRUE(MoveTo(u"5"));
+    positioner.Run([](CPositionerChannel& channel) { channel.busAddress = 5; });
+    EXPECT_TRUE(Hears("OnDownloadFinished 7|0"));
+    TakeRequests();
+    EXPECT_TRUE(Finish());
+    EXPECT_EQ(0, countWrites());
+}
+
+// The device's thread is waiting for the frame then, and must not be waited for.
+TEST_F(ConnectionThreads, LetNoFrameWaitInsideAnEvent)
+{
+    const auto release
+        = [&] { return IsAccepted([&](VARIANT_BOOL* answer) { return dtm->ReleaseCommunication(answer); }); };
+    SetFault("ConnectRequest", EBusFault::CommunicationError);
+    OnEvent("OnErrorMessage", [&] {
+        EXPECT_EQ("", Print(u"2"));
+        EXPECT_FALSE(release());
+    });
+    EXPECT_TRUE(Write(Trans1Deadband));
+    ASSERT_TRUE(HasCalled());
+    EXPECT_TRUE(Hears("OnPreparedToReleaseCommunication FV 7"));
+    EXPECT_TRUE(release());
+
+    OnEvent("OnAuditTrailEvent",
+        [&] { EXPECT_FALSE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrepareToRelease(answer); })); });
+    EXPECT_TRUE(Manage(Offline, 11, u"Note"));
+    ASSERT_TRUE(HasCalled());
+}
+
+TEST_F(ConnectionThreads, HoldNoSilenceAgainstTheRightDevice)
+{
+    SetFault("ReadRequest", EBusFault::CommunicationError);
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(Hears("151 3"));
+    EXPECT_TRUE(Finish());
+    const auto countDialogs
+        = [&] { return std::ranges::count_if(frame->calls, [](const auto& call) { return call.starts_with("Use"); }); };
+    EXPECT_EQ(1, countDialogs());
+    EXPECT_THAT(frame->calls, Not(Contains(HasSubstr("of another type"))));
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(Finish());
+    EXPECT_EQ(1, countDialogs()) << "the user knows";
+
+    SetFault("", EBusFault::None);
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(Hears("100 " + std::to_string(Trans1Deadband)));
+    EXPECT_EQ(1, Count("151 1"));
+}
+
+// A window is opened while the check for the former one still fails.
+TEST_F(ConnectionThreads, CheckTheDeviceForWhoHasAskedMeanwhile)
+{
+    SetFault("ReadRequest", EBusFault::CommunicationError);
+    OnEvent("OnErrorMessage", [&] {
+        EXPECT_EQ("1", GetItem(u"IsIdentityCheckNeeded"));
+        EXPECT_TRUE(Manage(Online, 0, {}));
+        SetFault("", EBusFault::None);
+    });
+    EXPECT_TRUE(Manage(Online, 0, {}));
+    ASSERT_TRUE(HasCalled());
+    EXPECT_TRUE(Hears("151 1"));
+    EXPECT_TRUE(Hears("142 success"));
+}
