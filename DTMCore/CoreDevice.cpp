@@ -19,7 +19,8 @@ SCoreDevice::SCoreDevice(const SEnvironment& environment, const _bstr_t& deviceT
           transfers, deviceType, environment.cyclicReadingInterval, {} })
 {
     model.InitializeModel(OfflineControl, OnlineControl);
-    model.GetProfibusIdentificationService()->SetWrongDeviceHandler([this] { identity.OnWrongDevice(); });
+    model.GetProfibusIdentificationService()->SetWrongDeviceHandler(
+        [this](bool isReported) { identity.OnWrongDevice(isReported); });
     // Controls of other makers that follow the device.
     IVirtualMemory& online = model.GetParameters().GetVirtualMemory(OnlineStoreId);
     for (const OLECHAR* control :

@@ -1,5 +1,6 @@
 #include "DTMCore/Device/DeviceIdentity.h"
 
+#include "DTM/Foundation/AutoFlag.h"
 #include "DTM/Foundation/Text/FdtEnumerations.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Framework/Controls/UIManager.h"
@@ -18,17 +19,23 @@ void CDeviceIdentity::ShowMessage(std::int32_t messageType, const OLECHAR* textK
         messageType, GetLanguageText(u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_TITLE"), GetLanguageText(textKey));
 }
 
-template <class Tell> void CDeviceIdentity::Refuse(bool hasAnswered, const Tell& tellControl)
+template <class Tell> void CDeviceIdentity::Refuse(bool hasAnswered, bool isReported, const Tell& tellControl)
 {
     m_hasAnswered = hasAnswered;
     if (IOnlineConsistencyService* consistency = m_model.GetOnlineConsistencyService())
         consistency->Invalidate(); // a cancel meant this attempt and not the next one
     tellControl();
     // Who is just leaving the device need not answer for it.
-    if (!m_requests.IsStopping())
+    if (!isReported && !m_requests.IsStopping())
         ShowMessage(FdtMessageStop,
             hasAnswered ? u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_ERROR_MSG" : u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_SILENT_MSG");
     Close();
+}
+
+bool CDeviceIdentity::ReadIdentification(IIdentificationService& service)
+{
+    const CAutoFlag checking(m_isChecking);
+    return service.ReadIdentificationData();
 }
 
 bool CDeviceIdentity::Check(bool tellsSuccess)
@@ -39,7 +46,7 @@ bool CDeviceIdentity::Check(bool tellsSuccess)
     if (!isKnown)
         controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckStarted, {});
     CProfibusPAIdentificationService* service = m_model.GetProfibusIdentificationService();
-    if (service != nullptr && service->ReadIdentificationData()) {
+    if (service != nullptr && ReadIdentification(*service)) {
         if (tellsSuccess)
             ShowMessage(FdtMessageInformation, u"DTMCOREIMPL_DEVICE_IDENTITY_DLG_OK_MSG");
         m_identity = EDeviceIdentity::Confirmed;
@@ -53,21 +60,23 @@ bool CDeviceIdentity::Check(bool tellsSuccess)
     if (isKnown && hasAnswered == m_hasAnswered)
         Close();
     else
-        Refuse(hasAnswered, [&] {
+        Refuse(hasAnswered, false, [&] {
             controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, hasAnswered ? u"2" : u"3");
         });
     return false;
 }
 
-void CDeviceIdentity::OnWrongDevice()
+void CDeviceIdentity::OnWrongDevice(bool isReported)
 {
+    if (m_isChecking)
+        return; // the check tells it
     if (m_identity.exchange(EDeviceIdentity::Refused) == EDeviceIdentity::Refused)
         return Close();
     const auto tell = [&controls = m_dtm.GetUIManager()] {
         controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckStarted, {});
         controls.NotifyControl(OnlineControl, ControlUpdate::IdentityCheckEnded, u"2");
     };
-    Refuse(true, [&] {
+    Refuse(true, isReported, [&] {
         // It would take the user out of a method that still has something to say.
         if (!m_requests.IsAskingUser() || !m_requests.Push({ .run = tell, .isUrgent = true, .isLocal = true }))
             tell();

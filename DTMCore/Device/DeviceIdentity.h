@@ -10,6 +10,7 @@ class CCommandQueue;
 class CDTMBase;
 class CDeviceConnection;
 class CProfibusDeviceModel;
+class IIdentificationService;
 
 enum class EDeviceIdentity : std::int32_t { Unknown = 0, Confirmed = 1, Refused = 2, Checking = 3 };
 
@@ -43,13 +44,14 @@ public:
     void Forget() { m_identity = EDeviceIdentity::Unknown; }
     // A refusal is forgotten by asking, so that the next user interface checks the device anew.
     bool IsCheckNeeded();
-    // Another device has answered after the connection was lost. The user hears of it once, and the online control when
-    // no method uses it any more.
-    void OnWrongDevice();
+    // Another device has answered after the connection was lost. The user hears of it once, from here unless somebody
+    // else reports it, and the online control when no method uses it any more.
+    void OnWrongDevice(bool isReported);
 
 private:
     bool IsRefusalOver() const;
-    template <class Tell> void Refuse(bool hasAnswered, const Tell& tellControl);
+    bool ReadIdentification(IIdentificationService& service);
+    template <class Tell> void Refuse(bool hasAnswered, bool isReported, const Tell& tellControl);
     void Close();
     void ShowMessage(std::int32_t messageType, const OLECHAR* textKey);
 
@@ -58,6 +60,7 @@ private:
     CDeviceConnection& m_connection;
     CCommandQueue& m_requests;
     std::atomic<EDeviceIdentity> m_identity = EDeviceIdentity::Unknown;
-    std::chrono::steady_clock::time_point m_refusalTime; // on the device's thread, as the next
+    std::chrono::steady_clock::time_point m_refusalTime; // on the device's thread, as the next two
+    bool m_isChecking = false;
     bool m_hasAnswered = false; // the refused device
 };

@@ -43,6 +43,8 @@ bool CProfibusPAIdentificationService::ReadIdentificationData()
             return;
         isIdentified = ReadAndCompare();
         m_hasOtherAnswered = !isIdentified;
+        if (m_hasOtherAnswered && m_onWrongDevice)
+            m_onWrongDevice(true);
     });
     return isIdentified;
 }
@@ -55,7 +57,7 @@ bool CProfibusPAIdentificationService::EnsureRightDevice()
         return true;
     if (!ReadAndCompare()) {
         if (m_onWrongDevice)
-            m_onWrongDevice();
+            m_onWrongDevice(false);
         throw CBaseException(HERE, ErrorCode::RequestDenied, {});
     }
     if (!IsIdentified())

@@ -35,8 +35,8 @@ public:
     // True when it is connected and the right one; false when the caller may connect, as there is nothing to compare or
     // the command is part of the question. Throws when the device does not answer or is another one.
     bool EnsureRightDevice();
-    // Called when another device turns up there.
-    void SetWrongDeviceHandler(std::function<void()> handler) { m_onWrongDevice = std::move(handler); }
+    // Called when another device turns up there; whoever reads the identification data reports it himself.
+    void SetWrongDeviceHandler(std::function<void(bool isReported)> handler) { m_onWrongDevice = std::move(handler); }
 
 private:
     bool IsConfigured() const
@@ -56,7 +56,7 @@ private:
     std::uint32_t m_thirdParameter = 0;
     _bstr_t m_deviceId;
     std::uint16_t m_manufacturerId = 0;
-    std::function<void()> m_onWrongDevice;
+    std::function<void(bool isReported)> m_onWrongDevice;
     std::uint32_t m_identifiedConnection = 0; // the latest one with the right device; 0 is none
     bool m_isAsking = false;
     bool m_hasOtherAnswered = false;

@@ -132,9 +132,9 @@ protected:
     {
         const auto count = [&] {
             return std::ranges::count_if(
-                frame->calls, [](const std::string& call) { return call.find("Finish") != call.npos; });
+                frame->calls, [](const std::string& call) { return call.find("All is done") != call.npos; });
         };
-        return Manage(Online, 11, u"Finish") && ServeUntil([&, before = count()] { return count() > before; });
+        return Manage(Online, 11, u"All is done") && ServeUntil([&, before = count()] { return count() > before; });
     }
     void SetFault(const std::string& request, EBusFault fault) const
     {

@@ -122,6 +122,44 @@ TEST_F(ConnectionThreads, HoldNoSilenceAgainstTheRightDevice)
     EXPECT_EQ(1, Count("151 1"));
 }
 
+TEST_F(ConnectionThreads, TellOfAnExchangedDeviceOnce)
+{
+    const struct {
+        const char* name;
+        std::function<bool()> request;
+    } discoveries[] = {
+        { "read", [&] { return Manage(Online, 0, {}); } },
+        { "upload", [&] { return Upload(u"7"); } },
+        { "download", [&] { return Download(u"7"); } },
+        { "identify", [&] { return Identify(); } },
+    };
+    for (const auto& [name, request] : discoveries) {
+        SCOPED_TRACE(name);
+        positioner.Run([](CPositionerChannel& channel) { channel.device = CDeviceMemory(); });
+        EXPECT_TRUE(Identify());
+        EXPECT_TRUE(Read(Trans1Deadband));
+        ASSERT_TRUE(Finish());
+        positioner.Run([](CPositionerChannel& channel) {
+            channel.device = CDeviceMemory("Another");
+            channel.AbortConnection();
+        });
+        ASSERT_TRUE(Hears("OnOnlineStateChanged FV 7|0"));
+        frame->TakeCalls();
+        control->updates.clear();
+
+        EXPECT_TRUE(request());
+        EXPECT_TRUE(Finish());
+        EXPECT_TRUE(Manage(Online, 6, {}));
+        EXPECT_TRUE(Read(Trans1Deadband));
+        EXPECT_TRUE(Finish());
+        EXPECT_EQ(1, std::ranges::count_if(frame->calls, [](const std::string& call) {
+            return call.find("another") != call.npos;
+        }));
+        EXPECT_TRUE(Hears("151 2"));
+        EXPECT_EQ(1, Count("151 2"));
+    }
+}
+
 // A window is opened while the check for the former one still fails.
 TEST_F(ConnectionThreads, CheckTheDeviceForWhoHasAskedMeanwhile)
 {

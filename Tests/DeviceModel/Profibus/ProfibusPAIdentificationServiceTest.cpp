@@ -105,7 +105,7 @@ TEST_F(ProfibusIdentificationThreads, GuardsEachConnectionOfATransfer)
     Configure();
     service.SetIdentification(&identification);
     int wrongDeviceCount = 0;
-    identification.SetWrongDeviceHandler([&] { ++wrongDeviceCount; });
+    identification.SetWrongDeviceHandler([&](bool) { ++wrongDeviceCount; });
     ASSERT_TRUE(Identify());
     parameters.SelectVirtualMemory(OfflineStoreId);
     for (const bool isRight : { true, false }) {
