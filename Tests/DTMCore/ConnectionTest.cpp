@@ -160,6 +160,36 @@ TEST_F(ConnectionThreads, TellOfAnExchangedDeviceOnce)
     }
 }
 
+// The frame gives the part back while the device's thread takes over what the user has entered for it.
+TEST_F(ConnectionThreads, KeepTheBusMasterPartInLineWithItsParameters)
+{
+    constexpr LONG UserParameters = 10;
+    constexpr std::uint32_t FirstUserParameter = 597;
+    const auto getPart = [&] {
+        const std::string parameters = GetParameters(dtm.As<IDtmParameter>());
+        const std::size_t start = parameters.find("busMasterConfigurationPart=");
+        return parameters.substr(start, parameters.find('>', start) - start);
+    };
+    const auto enter = [&](const OLECHAR* value) {
+        EXPECT_EQ("", Enter(UserParameters, FirstUserParameter, value));
+        EXPECT_TRUE(Manage(UserParameters, 2, {}));
+    };
+    const std::string former = getPart();
+    const _bstr_t formerInformation
+        = u"<BusInformation><MasterSlaveBus busAddress='1' " + _bstr_t::FromUtf8(former) + u"></BusInformation>";
+    enter(u"1");
+    ASSERT_TRUE(Finish());
+    const std::string changed = getPart();
+    EXPECT_NE(former, changed);
+    for (int i = 0; i < 20; ++i) {
+        enter(u"1");
+        EXPECT_TRUE(SetTag(dtm.As<IDtmParameter>(), u"FV 7", formerInformation.c_str()));
+    }
+    enter(u"1");
+    ASSERT_TRUE(Finish());
+    EXPECT_EQ(changed, getPart());
+}
+
 // A window is opened while the check for the former one still fails.
 TEST_F(ConnectionThreads, CheckTheDeviceForWhoHasAskedMeanwhile)
 {
