@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <span>
 
 namespace {
 
@@ -153,7 +154,7 @@ void PaintLegend(QPainter& painter, const CPlot& plot, const std::vector<SLegend
 
 // What lies within the width of the line itself cannot be told apart: of each such column the highest and the lowest
 // point are enough, and the outer ones where the curve comes from afar or goes there.
-QList<QPointF> ThinOut(const std::vector<QPointF>& points, const SMapping& mapping, double columnWidth)
+QList<QPointF> ThinOut(std::span<const QPointF> points, const SMapping& mapping, double columnWidth)
 {
     QList<QPointF> result;
     double previousColumn = -std::numeric_limits<double>::infinity();
@@ -234,14 +235,18 @@ QList<QLineF> CutIntoDashes(const QList<QLineF>& lines, double dash, double gap)
 // joints.
 void PaintChannel(QPainter& painter, const SPlotChannel& channel, const SMapping& mapping)
 {
-    const QList<QPointF> points = ThinOut(channel.points, mapping, std::max(channel.line.width, 1.0));
     QList<QLineF> lines;
-    lines.reserve(points.size());
     const QRectF bounds = mapping.area.adjusted(-5, -5, 5, 5);
-    for (qsizetype index = 1; index < points.size(); ++index) {
-        const QLineF line = ClipLine({ points[index - 1], points[index] }, bounds);
-        if (!line.isNull())
-            lines.append(line);
+    const auto isGap = [](const QPointF& point) { return std::isnan(point.y()); };
+    for (auto begin = channel.points.begin(); begin != channel.points.end();) {
+        const auto end = std::find_if(begin, channel.points.end(), isGap);
+        const QList<QPointF> points = ThinOut({ begin, end }, mapping, std::max(channel.line.width, 1.0));
+        for (qsizetype index = 1; index < points.size(); ++index) {
+            const QLineF line = ClipLine({ points[index - 1], points[index] }, bounds);
+            if (!line.isNull())
+                lines.append(line);
+        }
+        begin = std::find_if_not(end, channel.points.end(), isGap);
     }
     const double width = channel.line.width;
     if (channel.line.style == Qt::DashLine)
@@ -258,11 +263,12 @@ std::optional<double> SPlotChannel::FindValue(double x) const
 {
     for (std::size_t index = 0; index < points.size(); ++index) {
         if (points[index].x() == x)
-            return points[index].y();
+            return std::isnan(points[index].y()) ? std::nullopt : std::optional(points[index].y());
         if (index > 0 && points[index - 1].x() < x && x < points[index].x()) {
             const QPointF& from = points[index - 1];
             const double part = (x - from.x()) / (points[index].x() - from.x());
-            return from.y() + part * (points[index].y() - from.y());
+            const double value = from.y() + part * (points[index].y() - from.y());
+            return std::isnan(value) ? std::nullopt : std::optional(value);
         }
     }
     return std::nullopt;

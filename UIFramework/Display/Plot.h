@@ -41,9 +41,10 @@ struct SPlotChannel {
     SPlotLine line;
     std::size_t axis = 0; // among the plot's vertical ones
     bool isShown = true; // also in the legend
-    std::vector<QPointF> points {}; // in the order of drawing
+    // In the order of drawing. One whose y is no number (NaN) is a gap: the points around it are not joined.
+    std::vector<QPointF> points {};
 
-    // Of the line at x; none before the first and behind the last point.
+    // Of the line at x; none before the first and behind the last point, and in a gap.
     std::optional<double> FindValue(double x) const;
 };
 
@@ -61,6 +62,8 @@ public:
     SPlotAxis horizontal;
     std::vector<SPlotAxis> vertical { SPlotAxis() }; // the first stands at the left, the others at the right
     std::vector<SPlotNote> notes;
+    QString fileKind; // a plot opens no files of another kind
+    bool hasFixedRanges = false; // that no file holds or changes
 
     // Stays where it is for the life of the plot.
     SPlotChannel& AddChannel(const QString& name, const SPlotLine& line, std::size_t axis = 0);
@@ -70,7 +73,7 @@ public:
     void ClearData();
 
     // The points, notes, titles and ranges. Loading fills the channels of the same names and empties the others; a file
-    // that is none changes nothing. Both answer false when they fail.
+    // that cannot be used changes nothing. Both answer false when they fail.
     bool Save(const QString& path) const;
     bool Load(const QString& path);
 

@@ -8,7 +8,7 @@
 
 #include <cmath>
 
-// The file of a plot: one JSON object with the axes, the channels by name and the notes.
+// The file of a plot: one JSON object with the axes, the channels by name and the notes. A gap has null for its y.
 namespace {
 
 constexpr qint64 MaximumSize = 64 * 1024 * 1024;
@@ -21,8 +21,10 @@ QJsonObject WriteAxis(const SPlotAxis& axis)
 void ReadAxis(const QJsonObject& object, SPlotAxis& axis)
 {
     axis.title = object["title"].toString(axis.title);
-    axis.minimum = object["minimum"].toDouble(axis.minimum);
-    axis.span = object["span"].toDouble(axis.span);
+    if (const double span = object["span"].toDouble(); span > 0) {
+        axis.minimum = object["minimum"].toDouble(axis.minimum);
+        axis.span = span;
+    }
     axis.isShown = object["shown"].toBool(axis.isShown);
 }
 
@@ -30,7 +32,7 @@ QJsonArray WritePoints(const std::vector<QPointF>& points)
 {
     QJsonArray array;
     for (const QPointF& point : points)
-        array.append(QJsonArray { point.x(), point.y() });
+        array.append(QJsonArray { point.x(), point.y() }); // no number becomes null
     return array;
 }
 
@@ -40,8 +42,8 @@ std::vector<QPointF> ReadPoints(const QJsonArray& array)
     points.reserve(std::size_t(array.size()));
     for (const auto& entry : array) {
         const QJsonArray point = entry.toArray();
-        if (point.size() == 2 && point[0].isDouble() && point[1].isDouble())
-            points.emplace_back(point[0].toDouble(), point[1].toDouble());
+        if (point.size() == 2 && point[0].isDouble() && (point[1].isDouble() || point[1].isNull()))
+            points.emplace_back(point[0].toDouble(), point[1].toDouble(std::nan("")));
     }
     return points;
 }
@@ -61,8 +63,11 @@ bool CPlot::Save(const QString& path) const
     QJsonArray texts;
     for (const SPlotNote& note : notes)
         texts.append(QJsonObject { { "x", note.place.x() }, { "y", note.place.y() }, { "text", note.text } });
-    const QJsonObject plot { { "format", "plot 1" }, { "horizontal", WriteAxis(horizontal) }, { "vertical", axes },
-        { "channels", channels }, { "notes", texts } };
+    QJsonObject plot { { "format", "plot 1" }, { "kind", fileKind }, { "channels", channels }, { "notes", texts } };
+    if (!hasFixedRanges) {
+        plot["horizontal"] = WriteAxis(horizontal);
+        plot["vertical"] = axes;
+    }
 
     // An existing file stays as it was when this fails.
     QSaveFile file(path);
@@ -73,17 +78,21 @@ bool CPlot::Save(const QString& path) const
 bool CPlot::Load(const QString& path)
 {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly) || file.size() > MaximumSize)
+    if (!file.open(QIODevice::ReadOnly))
         return false;
-    const QJsonObject plot = QJsonDocument::fromJson(file.readAll()).object();
-    if (plot["format"].toString() != QStringLiteral("plot 1"))
+    const QByteArray content = file.read(MaximumSize + 1); // its size may be unknown
+    const QJsonObject plot = QJsonDocument::fromJson(content).object();
+    if (content.size() > MaximumSize || plot["format"].toString() != QStringLiteral("plot 1")
+        || plot["kind"].toString() != fileKind)
         return false;
 
     ClearData();
-    ReadAxis(plot["horizontal"].toObject(), horizontal);
-    const QJsonArray axes = plot["vertical"].toArray();
-    for (std::size_t index = 0; index < vertical.size(); ++index)
-        ReadAxis(axes.at(qsizetype(index)).toObject(), vertical[index]);
+    if (!hasFixedRanges) {
+        ReadAxis(plot["horizontal"].toObject(), horizontal);
+        const QJsonArray axes = plot["vertical"].toArray();
+        for (std::size_t index = 0; index < vertical.size(); ++index)
+            ReadAxis(axes.at(qsizetype(index)).toObject(), vertical[index]);
+    }
     for (const auto& entry : plot["channels"].toArray()) {
         const QJsonObject object = entry.toObject();
         SPlotChannel* channel = FindChannel(object["name"].toString());

@@ -203,6 +203,10 @@ TEST(Plot, FindsItsChannelsAgainInAFile)
     EXPECT_FALSE(loaded.Load(path));
     EXPECT_FALSE(position.points.empty());
     EXPECT_FALSE(loaded.Load(path + QStringLiteral("x")));
+    EXPECT_FALSE(loaded.Load(QStringLiteral("/dev/zero"))) << "it has no end";
+    loaded.fileKind = QStringLiteral("Ramp Test");
+    EXPECT_TRUE(loaded.Save(path));
+    EXPECT_FALSE(saved.Load(path)) << "of another kind";
     EXPECT_FALSE(loaded.Save(QStringLiteral("/no/such/folder/a.mst")));
 }
 
@@ -224,6 +228,31 @@ TEST(Plot, PaintsWhateverValuesItGets)
     plot.horizontal.span = 0;
     plot.vertical.front().span = infinite;
     plot.render(&picture);
+}
+
+TEST(Plot, LeavesGapsOpen)
+{
+    const TemporaryFolder folder;
+    const QString path = QString::fromStdString((folder.Path() / "test.mst").string());
+    CPlot plot;
+    plot.resize(400, 300);
+    const double none = std::nan("");
+    plot.AddChannel({}, PlotLines::Position).points = { { 0, 50 }, { 40, 50 }, { 41, none }, { 60, 50 }, { 100, 50 } };
+    ASSERT_TRUE(plot.Save(path));
+    plot.ClearData();
+    ASSERT_TRUE(plot.Load(path));
+    const SPlotChannel& channel = *plot.GetChannels().front();
+    EXPECT_EQ(std::nullopt, channel.FindValue(50));
+    EXPECT_EQ(50, channel.FindValue(80));
+    QImage picture(plot.size(), QImage::Format_RGB32);
+    plot.render(&picture);
+    const int middle = (50 + 300 - 38) / 2;
+    const auto isDrawn = [&](double x) {
+        return picture.pixelColor(48 + int(x / 100 * (400 - 48 - 14)), middle) == PlotLines::Position.colour;
+    };
+    EXPECT_TRUE(isDrawn(20));
+    EXPECT_FALSE(isDrawn(50));
+    EXPECT_TRUE(isDrawn(80));
 }
 
 TEST(Plot, FindsValuesBetweenPoints)
