@@ -4,8 +4,10 @@
 #include "DTM/Framework/Object/DTMBase.h"
 #include "DTMCore/Controls.h"
 #include "DTMCore/Device/DeviceConnection.h"
+#include "DTMCore/Requests/CommandQueue.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Profibus/ProfibusPAIdentificationService.h"
+#include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/UIDescription/UIServiceBase.h"
 
 SCoreDevice::SCoreDevice(const SEnvironment& environment, const _bstr_t& deviceType)
@@ -21,6 +23,9 @@ SCoreDevice::SCoreDevice(const SEnvironment& environment, const _bstr_t& deviceT
     model.InitializeModel(OfflineControl, OnlineControl);
     model.GetProfibusIdentificationService()->SetWrongDeviceHandler(
         [this](bool isReported) { identity.OnWrongDevice(isReported); });
+    model.GetCommunicationService()->SetUrgentWork([&requests = environment.requests] { requests.RunFirst(); });
+    model.GetCommunicationService()->SetWrittenHandler(
+        [this](const std::vector<SWrittenValue>& values) { editSessions.LogWrites(values); });
     // Controls of other makers that follow the device.
     IVirtualMemory& online = model.GetParameters().GetVirtualMemory(OnlineStoreId);
     for (const OLECHAR* control :

@@ -50,7 +50,7 @@ bool CDTMCoreImpl::Callback_SetCommunication()
     m_connection.Open(*this, m_busInformation.GetBusAddress());
     device.model.GetCommunicationService()->GetOptimizer()->Clear();
     m_requests.Start();
-    if (!m_requests.Push({ .run = [this] { m_connection.Attach(); }, .isUrgent = true })) {
+    if (!m_requests.Push({ .run = [this] { m_connection.Attach(); }, .isFirst = true })) {
         m_connection.Terminate();
         return false;
     }

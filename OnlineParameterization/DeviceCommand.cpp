@@ -16,7 +16,6 @@ constexpr auto LongestAnswer = 1s; // then it is asked for again
 constexpr int MostQuestions = 10;
 constexpr int MostAborts = 60;
 const _bstr_t Context = u"DeviceCommand"; // of the writes
-constexpr std::int32_t ParameterWritten = 106;
 
 // The device only tells something: its state, the settings of an alarm, results.
 bool IsQuestion(std::uint32_t number)
@@ -189,7 +188,7 @@ void CDeviceCommand::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
         ReadAnswer();
     else if (m_stage != EStage::Writing || !concerns(Request))
         return;
-    else if (kind == ParameterWritten)
+    else if (kind == ControlUpdate::ParameterWritten)
         OnWritten();
     else if (kind == ControlUpdate::ParameterWriteFailed)
         OnRefused();

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <utility>
+#include <vector>
 
 constexpr std::uint32_t LongestCancel = 100; // milliseconds
 
@@ -22,20 +23,50 @@ bool CCommandQueue::Push(CommandRequest request)
 {
     if (m_isStopping && !request.isLocal)
         return false;
-    if (request.isFirst)
-        return m_requests.PushBehind(std::move(request), [](const CommandRequest& waiting) { return waiting.isFirst; });
-    if (!request.isUrgent)
+    const bool isFirst = request.isFirst;
+    if (!request.isUrgent && !isFirst)
         return m_requests.PushBack(std::move(request));
-    return m_requests.PushBehind(std::move(request), [](const CommandRequest& waiting) { return waiting.isUrgent; });
+    return m_requests.PushBehind(std::move(request),
+        [isFirst](const CommandRequest& waiting) { return waiting.isFirst || (!isFirst && waiting.isUrgent); });
+}
+
+void CCommandQueue::RunFirst()
+{
+    std::vector<CommandRequest> first;
+    m_requests.RemoveIf([&](const CommandRequest& request) {
+        if (request.isFirst)
+            first.push_back(request);
+        return request.isFirst;
+    });
+    const auto requestTime = m_requestTime;
+    for (const CommandRequest& request : first) {
+        m_requestTime = request.time;
+        LogFailureOf({}, HERE, request.run);
+    }
+    m_requestTime = requestTime;
+}
+
+template <class Condition> void CCommandQueue::Withdraw(Condition condition)
+{
+    m_requests.RemoveIf([&](const CommandRequest& request) {
+        const bool isMeant = condition(request);
+        if (isMeant && request.withdraw)
+            request.withdraw();
+        return isMeant;
+    });
 }
 
 void CCommandQueue::Remove(ECommand kind, const std::optional<_bstr_t>& context)
 {
-    m_requests.RemoveIf([&](const CommandRequest& request) {
-        const bool isMeant = request.kind == kind && (!context || request.context == *context);
-        if (isMeant && request.withdraw)
-            request.withdraw();
-        return isMeant;
+    Withdraw([&](const CommandRequest& request) {
+        return request.kind == kind && (!context || request.context == *context);
+    });
+}
+
+void CCommandQueue::RemoveWrites(std::uint32_t parameterId)
+{
+    Withdraw([&](const CommandRequest& request) {
+        return request.kind == ECommand::Write && request.parameterId == parameterId;
     });
 }
 

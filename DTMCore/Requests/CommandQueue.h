@@ -8,6 +8,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstddef>
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -20,12 +21,14 @@ struct CommandRequest {
     std::function<void()> run; // a failure is logged
     ECommand kind = ECommand::Other;
     _bstr_t context = {}; // of a read or write: who may take it back
+    std::uint32_t parameterId = 0; // that is written
     bool isUrgent = false;
+    // Before the urgent ones too, and in the middle of a long request that lets it pass: such as what stops a valve.
+    bool isFirst = false;
     bool isLocal = false; // needs no device: is carried out even when the DTM leaves the device
     std::function<void()> withdraw = {}; // called when it is taken back, but not when it is dropped
     bool asksUser = false; // through a page in a user interface, which must be able to answer
     std::chrono::steady_clock::time_point time = std::chrono::steady_clock::now();
-    bool isFirst = false; // before all others, such as what stops a valve
 };
 
 // Runs when the last copy goes: a dropped request that holds one ends like one that was carried out.
@@ -36,13 +39,15 @@ template <class Function> std::shared_ptr<void> MakeRequestEnd(Function function
 }
 
 // Everything that uses the device or takes long, one request after another on one thread. Urgent requests go first, in
-// their order. Any thread may use it.
+// their order, and those that have to be first before them. Any thread may use it.
 class CCommandQueue {
 public:
     // Also after a Stop, but not once the queue is shut down.
     void Start();
     // False when the queue is not running, or about to stop and the request is not local: it is dropped.
     bool Push(CommandRequest request);
+    // From a long request, between two of its steps: carries out what has to be first.
+    void RunFirst();
     // The device's thread has called the frame, which is calling the DTM from there: nothing goes on until it returns.
     bool IsWaitingForCaller() const { return m_requests.IsWaitingForCaller(); }
     // When the request under way was made. On the device's thread.
@@ -52,6 +57,7 @@ public:
     std::size_t GetCount() const { return m_requests.GetCount(); }
     // Takes back those of the kind; of one context, or of all.
     void Remove(ECommand kind, const std::optional<_bstr_t>& context = {});
+    void RemoveWrites(std::uint32_t parameterId);
 
     // Takes only local requests from now on, drops the others, and ends the thread after the last request. The request
     // under way is cancelled by a function that is called, on this thread, until it has ended. Calls into this thread
@@ -63,6 +69,8 @@ public:
     bool IsShutDown() const { return m_isShutDown; }
 
 private:
+    template <class Condition> void Withdraw(Condition condition);
+
     std::chrono::steady_clock::time_point m_requestTime;
     std::atomic<bool> m_isAskingUser = false;
     std::atomic<bool> m_isStopping = false;

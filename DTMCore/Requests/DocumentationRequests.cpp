@@ -9,6 +9,7 @@
 #include "DTMCore/Requests/CommandQueue.h"
 #include "DeviceModel/DeviceModelBase.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
+#include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/IdentificationService.h"
 
 #include <memory>
@@ -49,6 +50,8 @@ _bstr_t CDocumentationRequests::Get(const _bstr_t& functionCall)
 _bstr_t CDocumentationRequests::Build(const _bstr_t& functionCall)
 {
     bool isOnline = false;
+    if (!m_identity.HasDevice())
+        m_model.GetCommunicationService()->ForgetReadValues(); // of an earlier connection
     if (GetFunctionIdFromFunctionCall(functionCall) == OnlineFunction) {
         const EDeviceIdentity identity = m_identity.Get();
         isOnline = identity == EDeviceIdentity::Unknown ? m_model.GetIdentificationService()->ReadIdentificationData()

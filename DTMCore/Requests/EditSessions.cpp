@@ -14,6 +14,7 @@
 #include "DTMCore/Device/DeviceIdentity.h"
 #include "DTMCore/Device/ModuleConfiguration.h"
 #include "DTMCore/Requests/CommandQueue.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Methods/BuiltIns/MethodPage.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
@@ -26,11 +27,22 @@
 #include "DeviceModel/Services/OnlineConsistencyService.h"
 #include "DeviceModel/UIDescription/UIServiceBase.h"
 
+#include <algorithm>
 #include <memory>
+#include <utility>
 
 namespace {
 
 constexpr std::int32_t FirstDeviceSource = 0; // the other one is the online store
+
+// Commands with which the user interface asks the device again and again: they change nothing.
+bool IsQuestion(std::uint32_t command)
+{
+    constexpr std::pair<std::uint32_t, std::uint32_t> Questions[]
+        = { { 22, 23 }, { 26, 26 }, { 29, 31 }, { 39, 39 }, { 44, 44 }, { 47, 47 }, { 51, 56 }, { 192, 203 } };
+    return std::ranges::any_of(
+        Questions, [=](const auto& range) { return command >= range.first && command <= range.second; });
+}
 
 bool IsOnlineDataSource(std::int32_t dataSource)
 {
@@ -61,12 +73,9 @@ bool CEditSessions::Manage(std::int32_t dataSource, EEditRequest request, const 
         DiscardEdits(dataSource);
         return true;
     }
-    if (m_requests.GetCount() >= m_limit) {
-        // The user interfaces don't ask whether it was taken: a write that is dropped tells the user itself.
-        if (request == EEditRequest::Write && IsOnlineDataSource(dataSource))
-            m_model.GetCommunicationService()->RequestWrite(CConversions::ToUInt(data, 10));
+    // Reads come again in cycles; whatever else a user asks for would be lost.
+    if (request == EEditRequest::Read && m_requests.GetCount() >= m_limit)
         return false;
-    }
     return IsOnlineDataSource(dataSource) ? ManageDevice(dataSource, request, data)
                                           : ManageStore(dataSource, request, data);
 }
@@ -81,10 +90,10 @@ bool CEditSessions::ManageDevice(std::int32_t dataSource, EEditRequest request, 
     case EEditRequest::Write:
         return QueueWrite(CConversions::ToUInt(data, 10), {}, false);
     case EEditRequest::CancelReads:
-        CancelReads({});
+        CancelReads(data);
         return true;
     case EEditRequest::CancelWrites:
-        m_requests.Remove(ECommand::Write);
+        m_requests.Remove(ECommand::Write, data);
         return true;
     case EEditRequest::Print:
     case EEditRequest::LogEvent:
@@ -145,10 +154,10 @@ void CEditSessions::RequestRead(
 }
 
 void CEditSessions::RequestWrite(
-    std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context, bool isFirst)
+    std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context, bool isUrgent)
 {
     if (IsOnlineDataSource(dataSource))
-        QueueWrite(parameterId, context, isFirst);
+        QueueWrite(parameterId, context, isUrgent);
 }
 
 bool CEditSessions::QueueRead(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent)
@@ -161,27 +170,36 @@ bool CEditSessions::QueueRead(std::uint32_t parameterId, const _bstr_t& context,
         if (optimizer != nullptr)
             optimizer->InvalidateCommand(parameterId);
     });
-    const auto read = [this, parameterId, end] {
+    const auto read = [this, parameterId, end, failures = m_failures.load()] {
+        // One that has waited while the device could not be used would only begin the whole check anew.
+        if (failures != m_failures)
+            return;
         if (m_identity.Ensure())
             m_model.GetCommunicationService()->HandleCommunicationRequest({ ECommunicationRequest::Read, parameterId });
+        else
+            ++m_failures;
     };
-    return m_requests.Push({ read, ECommand::Read, context, isUrgent });
+    return m_requests.Push({ .run = read, .kind = ECommand::Read, .context = context, .isUrgent = isUrgent });
 }
 
-bool CEditSessions::QueueWrite(std::uint32_t parameterId, const _bstr_t& context, bool isFirst)
+bool CEditSessions::QueueWrite(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent)
 {
     const std::shared_ptr<IWriteRequest> request = m_model.GetCommunicationService()->RequestWrite(parameterId);
-    const auto write = [this, request] {
-        if (m_identity.Ensure())
+    const auto write = [this, request, isUrgent] {
+        // What the online data set lacks can wait, an abort cannot.
+        if (isUrgent ? m_identity.EnsureDevice() : m_identity.Ensure())
             request->Send();
     };
+    if (isUrgent)
+        m_requests.RemoveWrites(parameterId); // an older command must not follow the one that ends it
     // Whoever takes a write back, such as for a newer value, knows of it.
     return m_requests.Push({ .run = write,
         .kind = ECommand::Write,
         .context = context,
+        .parameterId = parameterId,
         .isUrgent = true,
-        .withdraw = [request] { request->Withdraw(); },
-        .isFirst = isFirst });
+        .isFirst = isUrgent,
+        .withdraw = [request] { request->Withdraw(); } });
 }
 
 void CEditSessions::CancelReads(const std::optional<_bstr_t>& context)
@@ -280,9 +298,34 @@ void CEditSessions::StoreDocumentation(const _bstr_t& document)
     const IXMLDOMDocument2Ptr documentation = GetXMLLoader().LoadFromString(document, true, GetNullNamespaceManager());
     const _bstr_t functionId = CXMLUtilities::GetAttributeValue(documentation, u"//UserDocumentation", u"functionId");
     const IXMLDOMNodePtr data = documentation->selectSingleNode(u"//UserDocumentation/DocumentationData");
-    if (!functionId.empty() && data)
-        m_model.GetDocumentationService()->RegisterFunctionDocumentation(
-            static_cast<std::int32_t>(CConversions::ToUInt(functionId, 10)), data->text());
+    if (functionId.empty() || !data)
+        return;
+    CDocumentationService& documentations = *m_model.GetDocumentationService();
+    const auto function = static_cast<std::int32_t>(CConversions::ToUInt(functionId, 10));
+    documentations.UnregisterFunctionDocumentation(function);
+    documentations.RegisterFunctionDocumentation(function, data->text());
+}
+
+void CEditSessions::LogWrites(const std::vector<SWrittenValue>& values)
+{
+    using namespace ParameterId;
+    const auto isAnswer = [](std::uint32_t parameterId) {
+        return parameterId == CalibrationCommandStatus || parameterId == CalibrationCommandResponse
+            || parameterId == CalibrationCommandCompletion;
+    };
+    if (std::ranges::any_of(values, [&](const SWrittenValue& value) {
+            return value.parameterId == CalibrationCommandRequest && IsQuestion(CConversions::ToUInt(value.after, 10));
+        }))
+        return;
+    IAuditService& audit = *m_model.GetAuditService();
+    if (!audit.StartTransaction())
+        return;
+    const IVirtualMemory& online = m_model.GetParameters().GetVirtualMemory(OnlineStoreId);
+    for (const auto& [parameterId, before, after] : values) {
+        if (!isAnswer(parameterId))
+            audit.LogEvent(MakeVariableEvent(online.GetPrimitiveParameter(parameterId), before, after), false);
+    }
+    audit.StopTransaction();
 }
 
 void CEditSessions::LogEvent(const _bstr_t& text)

@@ -6,12 +6,14 @@
 #include <atomic>
 #include <cstdint>
 #include <optional>
+#include <vector>
 
 class CCommandQueue;
 class CDTMBase;
 class CDeviceIdentity;
 class CModuleConfiguration;
 class CProfibusDeviceModel;
+struct SWrittenValue;
 
 // The edit sessions of the DTM's user interfaces: decides on the caller's thread whether a request is taken, and does
 // what is left of it on the device's.
@@ -30,21 +32,24 @@ public:
 
     // Whether the request is taken, or not needed. A text that is no number where one is due is thrown.
     bool Manage(std::int32_t dataSource, EEditRequest request, const _bstr_t& data);
-    // No more requests are taken above while so many wait.
+    // No more reads are taken above while so many requests wait.
     void SetLimit(std::uint32_t limit) { m_limit = limit; }
 
     // Reads and writes of one context can be cancelled together.
     void RequestRead(std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context, bool isUrgent);
-    void RequestWrite(std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context, bool isFirst);
+    // An urgent one goes before everything else, and replaces those of its parameter that wait.
+    void RequestWrite(std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context, bool isUrgent);
     // Those of one context, or all.
     void CancelReads(const std::optional<_bstr_t>& context);
     void CancelWrites(const std::optional<_bstr_t>& context);
+    // Records in the frame's audit trail what the device has taken.
+    void LogWrites(const std::vector<SWrittenValue>& values);
 
 private:
     bool ManageDevice(std::int32_t dataSource, EEditRequest request, const _bstr_t& data);
     bool ManageStore(std::int32_t dataSource, EEditRequest request, const _bstr_t& data);
     bool QueueRead(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent);
-    bool QueueWrite(std::uint32_t parameterId, const _bstr_t& context, bool isFirst);
+    bool QueueWrite(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent);
     // Both false when there is nothing to do around the edit.
     bool BeginEdit(std::int32_t dataSource, const _bstr_t& controlList);
     bool EndEdit(std::int32_t dataSource, std::uint32_t parameterId);
@@ -62,4 +67,5 @@ private:
     CCommandQueue& m_requests;
     CModuleConfiguration& m_modules;
     std::atomic<std::uint32_t> m_limit = 100;
+    std::atomic<std::uint32_t> m_failures = 0; // to make the device usable
 };

@@ -10,6 +10,7 @@
 #include "DeviceModel/DeviceModelBase.h"
 #include "DeviceModel/Services/TransferServices.h"
 
+#include <algorithm>
 #include <utility>
 
 struct CTransfers::SDirection {
@@ -50,7 +51,8 @@ struct CTransfers::STransfer {
     const bool isChecked; // for edits that would get lost
     bool isRefused = false;
     bool hasLock = false; // on the data set
-    bool isRunning = false;
+    bool hasBegun = false;
+    bool isRunning = false; // in the service
     bool isCanceled = false;
     bool isCanceledByFrame = false;
     bool hasEnded = false;
@@ -85,6 +87,12 @@ bool CTransfers::IsRequested() const
 
 void CTransfers::Run(STransfer& transfer)
 {
+    {
+        const CAutoLock lock(m_lock);
+        if (transfer.hasEnded)
+            return;
+        transfer.hasBegun = true;
+    }
     transfer.hasLock = m_dtm.GetPersistenceManager().LockDataSet();
     if (!transfer.hasLock)
         m_dtm.SignalError(GetLanguageText(transfer.direction.lockFailedKey));
@@ -119,6 +127,8 @@ void CTransfers::End(STransfer& transfer, EOutcome outcome)
         const CAutoLock lock(m_lock);
         if (std::exchange(transfer.hasEnded, true))
             return;
+        if (transfer.isCanceled && outcome == EOutcome::Failed)
+            outcome = EOutcome::Canceled; // it would have been given up anyway
         std::erase_if(m_transfers, [&](const auto& other) { return other.get() == &transfer; });
     }
     const SDirection& direction = transfer.direction;
@@ -138,14 +148,19 @@ void CTransfers::End(STransfer& transfer, EOutcome outcome)
 
 void CTransfers::Cancel(const _bstr_t& invokeId)
 {
-    const CAutoLock lock(m_lock);
-    for (const auto& transfer : m_transfers) {
-        if (transfer->invokeId != invokeId)
-            continue;
-        transfer->isCanceledByFrame = true;
-        CancelUnderLock(*transfer);
-        return;
+    std::shared_ptr<STransfer> waiting;
+    {
+        const CAutoLock lock(m_lock);
+        const auto found = std::ranges::find(m_transfers, invokeId, [](const auto& other) { return other->invokeId; });
+        if (found == m_transfers.end())
+            return;
+        (*found)->isCanceledByFrame = true;
+        CancelUnderLock(**found);
+        if (!(*found)->hasBegun)
+            waiting = *found;
     }
+    if (waiting != nullptr)
+        End(*waiting, EOutcome::Canceled); // nobody need wait for its turn
 }
 
 void CTransfers::CancelAll()

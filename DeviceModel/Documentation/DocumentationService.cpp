@@ -61,9 +61,13 @@ bool HasPrintedRange(const CNumericParameter& number)
     return !number.IsFullTypeRange() && std::ranges::any_of(number.GetRanges(), isBounded);
 }
 
-void WriteParameter(CDocumentation& target, const CPrimitiveParameter& parameter)
+void WriteParameter(CDocumentation& target, const CPrimitiveParameter& parameter, bool isUnread)
 {
-    target.AddDocumentVariable(GetLanguageText(parameter.GetLabel()), GetPrintedValue(parameter), 0);
+    _bstr_t value = GetPrintedValue(parameter);
+    if (isUnread)
+        value = _bstr_t(std::u16string_view(value).substr(0, std::u16string_view(value).find(u'\0'))) + u" ("
+            + GetLanguageText(u"DOCUMENTATION_NOT_READ") + u")";
+    target.AddDocumentVariable(GetLanguageText(parameter.GetLabel()), value, 0);
     target.AddUnit(parameter.GetUnit());
     const auto* number = dynamic_cast<const CNumericParameter*>(&parameter);
     if (number != nullptr && HasPrintedRange(*number))
@@ -297,7 +301,7 @@ void CDocumentationService::WriteParameters(
             // The frame's thread may be changing values.
             const CAutoLock lock(*m_parameters.GetLock());
             if (const CPrimitiveParameter* parameter = FindPrintable(store, parameterId))
-                WriteParameter(target, *parameter);
+                WriteParameter(target, *parameter, store.IsOnline() && m_communication.IsUnread(parameterId));
         });
         if (failure.HasError())
             LogError(u"CDocumentationService::InsertDocumentVariable - failed to create <DocumentVariable> for "
@@ -311,9 +315,11 @@ void CDocumentationService::UploadParametersForOnlinePrinting(
 {
     const bool isDone = LogFailureOf({}, HERE, [&] {
         for (const std::uint32_t parameterId : parameterIds) {
+            m_communication.DoUrgentWork();
             const CPrimitiveParameter* parameter = FindPrintable(store, parameterId);
             if (m_readsDevice && parameter != nullptr
-                && CParameterBase::GetCurrentTimeStamp() - parameter->GetTimeStamp() > FreshSeconds)
+                && (m_communication.IsUnread(parameterId)
+                    || CParameterBase::GetCurrentTimeStamp() - parameter->GetTimeStamp() > FreshSeconds))
                 m_communication.ReadParameter(parameterId);
         }
     });

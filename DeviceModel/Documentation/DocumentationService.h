@@ -18,8 +18,9 @@ class IUIService;
 class IVirtualMemory;
 
 // Writes the documents that the frame prints, one for each function of the DTM. Such a document comes ready from a
-// user interface, from the views of the function's control, or from sections of parameters. Access codes are masked.
-// On the command worker's thread, where nothing else is said.
+// user interface, from the views of the function's control, or from sections of parameters. Access codes are masked,
+// and online values that have not come from the device over this connection are marked. On the command worker's thread,
+// where nothing else is said.
 class CDocumentationService {
 public:
     // None is owned.

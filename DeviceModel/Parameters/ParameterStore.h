@@ -69,6 +69,8 @@ public:
     // With the value from before.
     virtual void KeepEntry(std::uint32_t identifier, std::span<const std::uint8_t> formerValue) = 0;
     virtual bool IsKept(std::uint32_t identifier) const = 0;
+    // What the device holds in place of a kept value; empty when that is unknown.
+    virtual std::vector<std::uint8_t> GetDeviceValue(std::uint32_t identifier) const = 0;
     // The device did not get a kept value. After a write of its own the device's value comes back, so that no other
     // write takes the entry along; otherwise its own write may still be requested. What another write waits for, or was
     // entered anew, stays.

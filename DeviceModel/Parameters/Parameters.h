@@ -40,6 +40,10 @@ public:
     {
         Selected().KeepEntry(identifier, formerValue);
     }
+    std::vector<std::uint8_t> GetDeviceValue(std::uint32_t identifier) const override
+    {
+        return Selected().GetDeviceValue(identifier);
+    }
     bool IsKept(std::uint32_t identifier) const override { return Selected().IsKept(identifier); }
     void GiveUpValue(std::uint32_t identifier, bool hadOwnWrite) override
     {

@@ -191,6 +191,12 @@ bool CVirtualMemory::IsKept(std::uint32_t identifier) const
     return kept.writes > 0 || (kept.isEntry && Platform::GetTickCount() - kept.entryTime < LongestEntry);
 }
 
+std::vector<std::uint8_t> CVirtualMemory::GetDeviceValue(std::uint32_t identifier) const
+{
+    const auto found = m_kept.find(identifier);
+    return found != m_kept.end() ? found->second.deviceValue : std::vector<std::uint8_t>();
+}
+
 void CVirtualMemory::SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes)
 {
     if (IsKept(identifier)) {

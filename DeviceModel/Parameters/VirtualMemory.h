@@ -31,6 +31,7 @@ public:
     void SetRawValue(std::uint32_t identifier, std::span<const std::uint8_t> bytes) override;
     void KeepEntry(std::uint32_t identifier, std::span<const std::uint8_t> formerValue) override;
     bool IsKept(std::uint32_t identifier) const override;
+    std::vector<std::uint8_t> GetDeviceValue(std::uint32_t identifier) const override;
     void GiveUpValue(std::uint32_t identifier, bool hadOwnWrite) override;
     void KeepValue(std::uint32_t identifier) override;
     void ReleaseValue(std::uint32_t identifier) override;

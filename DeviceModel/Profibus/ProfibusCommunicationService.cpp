@@ -62,7 +62,7 @@ CCommunicationService::ETransfer CProfibusCommunicationService::TransferReadComm
 }
 
 CCommunicationService::ETransfer CProfibusCommunicationService::TransferWriteCommand(
-    const CCommandIdentifier& identifier, const _bstr_t& data)
+    const CCommandIdentifier& identifier, const RecordSource& getRecord)
 {
     const CProfibusCommandBlock* command = FindCommand(identifier, true);
     if (command == nullptr)
@@ -70,7 +70,7 @@ CCommunicationService::ETransfer CProfibusCommunicationService::TransferWriteCom
     const CTransaction& transaction = *command->GetTransaction(identifier.transaction);
     ExecuteActions(transaction.requestItems, EParameterAction::PreWrite);
     return UseDevice(*command, [&](SProfibusAddress address) {
-        m_device->WriteToDevice(address.slot, address.index, data);
+        m_device->WriteToDevice(address.slot, address.index, getRecord());
         m_status.SetIsModifiedInDevice(true);
         ExecuteActions(transaction.requestItems, EParameterAction::PostWrite);
         return ETransfer::Done;

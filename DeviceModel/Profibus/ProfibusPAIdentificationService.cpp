@@ -87,6 +87,8 @@ bool CProfibusPAIdentificationService::EnsureConnect()
 bool CProfibusPAIdentificationService::ReadAndCompare()
 {
     const CAutoFlag asking(m_isAsking);
+    if (!IsIdentified())
+        m_communication.ForgetReadValues();
     m_identifiedConnection = 0;
     // A transfer has selected the offline store, whose values are not the device's.
     const CAtScopeEnd restore(

@@ -1,11 +1,14 @@
 #include "DeviceModel/Services/AuditService.h"
 
+#include "DTM/Documents/AuditTrailEvent.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Interfaces/DtmInterfaces.h"
 #include "DeviceModel/Common/CommonServices.h"
+#include "DeviceModel/Parameters/AccessCodes.h"
+#include "DeviceModel/Parameters/ParameterBase.h"
 
 template <class Body>
 void CAuditService::LogFailureAs(const OLECHAR* text, const SourceLocation& here, const Body& body) const
@@ -15,18 +18,42 @@ void CAuditService::LogFailureAs(const OLECHAR* text, const SourceLocation& here
         m_commonServices.GetLogger().Log(EDeviceModelLogLevel::Error, text, failure.Format(u"%s %m %d"));
 }
 
+_bstr_t MakeVariableEvent(const CParameterBase& parameter, const _bstr_t& before, const _bstr_t& after)
+{
+    const bool isSecret = IsAccessCode(parameter.GetIdentifier());
+    CAuditTrailEvent event;
+    event.InitVariableEvent(parameter.GetName(), isSecret ? AccessCodeMask : before, isSecret ? AccessCodeMask : after);
+    return event.GetXML();
+}
+
 bool CAuditService::SignalTransaction(bool start, const OLECHAR* failureText, const SourceLocation& here)
 {
     bool isAccepted = false;
     if (m_isStarted)
         LogFailureAs(failureText, here, [&] { isAccepted = m_notification.SignalAuditTrailTransaction(start); });
-    if (isAccepted)
-        m_hasTransaction = start;
     return isAccepted;
 }
 
-bool CAuditService::StartTransaction() { return SignalTransaction(true, u"Fail to start audit transaction.", HERE); }
-bool CAuditService::StopTransaction() { return SignalTransaction(false, u"Fail to stop audit transaction.", HERE); }
+bool CAuditService::StartTransaction()
+{
+    const bool isInside = m_transactions > 0;
+    if (!isInside && !SignalTransaction(true, u"Fail to start audit transaction.", HERE))
+        return false;
+    ++m_transactions;
+    return true;
+}
+
+bool CAuditService::StopTransaction()
+{
+    if (m_transactions > 1) {
+        --m_transactions;
+        return true;
+    }
+    if (!SignalTransaction(false, u"Fail to stop audit transaction.", HERE))
+        return false;
+    m_transactions = 0;
+    return true;
+}
 
 void CAuditService::LogEvent(const _bstr_t& event, bool isCached)
 {
@@ -53,7 +80,7 @@ void CAuditService::Send(const _bstr_t& event, const OLECHAR* failureText, const
 
 void CAuditService::EnsureTransaction() const
 {
-    if (!m_hasTransaction)
+    if (m_transactions == 0)
         throw CBaseException(HERE, ErrorCode::NotSpecified, GetLanguageText(u"AUDIT_TRAIL_NOT_STARTED"));
 }
 

@@ -6,6 +6,7 @@
 #include <atomic>
 #include <vector>
 
+class CParameterBase;
 class ICommonServices;
 class IDTMNotification;
 class SourceLocation;
@@ -20,7 +21,7 @@ public:
     virtual void Start() = 0;
     virtual void Stop() = 0;
     virtual bool IsStarted() const = 0;
-    // These two are false when the frame refuses.
+    // These two are false when the frame refuses. A transaction inside another one is part of it.
     virtual bool StartTransaction() = 0;
     virtual bool StopTransaction() = 0;
     // A cached event waits until the edits that it belongs to are accepted or discarded.
@@ -30,6 +31,9 @@ public:
     virtual void CommitCachedEvents() = 0;
     virtual void DiscardCachedEvents() = 0;
 };
+
+// The event of a changed value; that of an access code is masked.
+_bstr_t MakeVariableEvent(const CParameterBase& parameter, const _bstr_t& before, const _bstr_t& after);
 
 class CAuditService final : public IAuditService {
 public:
@@ -60,7 +64,7 @@ private:
     ICommonServices& m_commonServices;
     IDTMNotification& m_notification;
     std::atomic<bool> m_isStarted = false;
-    std::atomic<bool> m_hasTransaction = false;
+    std::atomic<int> m_transactions = 0; // begun and not ended
     Platform::CriticalSection m_lock; // guards the cache
     std::vector<_bstr_t> m_cache;
 };

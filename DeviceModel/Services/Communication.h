@@ -3,7 +3,9 @@
 #include "Platform/Text/Bstr.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
+#include <vector>
 
 class CCommandAssembler;
 class CCommandIdentifier;
@@ -20,10 +22,18 @@ struct CommunicationRequest {
     std::uint32_t parameterId = 0;
 };
 
+// What the device has taken, as users see it.
+struct SWrittenValue {
+    std::uint32_t parameterId = 0;
+    _bstr_t before;
+    _bstr_t after;
+};
+
 // A write that waits for its turn, with what the user had entered in its record when it was requested; the rest of the
-// record is sent as the device told it last. Until the write ends, no answer of the device replaces the entered values
-// in the online store. Destroyed unsent, it was dropped, and the user is told unless it was withdrawn or has a newer
-// one for its parameter behind it. Ends before its communication service does.
+// record is sent as the device told it last, and is read first when it was not told over this connection. Until the
+// write ends, no answer of the device replaces the entered values in the online store. Destroyed unsent, it was
+// dropped, and the user is told unless it was withdrawn or has a newer one for its parameter behind it. The controls
+// hear of its end, good or bad, under the same conditions. Ends before its communication service does.
 class IWriteRequest {
 public:
     virtual ~IWriteRequest() = default;
@@ -50,6 +60,12 @@ public:
     // For every write that a user asks for. On any thread, right after the value was set in the online store; never
     // fails. The caller queues it behind the writes that wait already and ahead of the reads.
     virtual std::unique_ptr<IWriteRequest> RequestWrite(std::uint32_t parameterId) = 0;
+    // Hears of every such write that has succeeded.
+    virtual void SetWrittenHandler(std::function<void(const std::vector<SWrittenValue>&)> handler) = 0;
+    // Whether the online value could come from the device, but has not come over this connection.
+    virtual bool IsUnread(std::uint32_t parameterId) const = 0;
+    // For another connection or none: all values count as unread.
+    virtual void ForgetReadValues() = 0;
     virtual void HandleCommunicationRequest(const CommunicationRequest& request) = 0;
     // Null when every request is carried out at once.
     virtual CCommunicationOptimizer* GetOptimizer() const = 0;
@@ -57,6 +73,9 @@ public:
     virtual void AddDeviceCommunication(CProfibusPAUtilities* deviceCommunication) = 0;
     // Runs the actions of the parameters; not owned. Without one, every action counts as done.
     virtual void SetActionExecutor(IOperations* executor) = 0;
+    // What long readings and transfers let pass between two parameters, such as an abort. On their thread.
+    virtual void SetUrgentWork(std::function<void()> work) = 0;
+    virtual void DoUrgentWork() = 0;
 };
 
 // Moves whole commands from a store to the device, and from the device to the selected store. Whatever keeps a transfer

@@ -10,6 +10,7 @@
 #include "DTM/Interfaces/DtmInterfaces.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Methods/Operations.h"
+#include "DeviceModel/Parameters/AccessCodes.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "Platform/Text/Format.h"
 
@@ -35,14 +36,30 @@ public:
         if (!m_kept)
             return;
         Release(false);
-        if (!m_isWithdrawn && !IsReplaced())
-            LogFailureOf({}, HERE, [&] { m_service.ReportFailure(m_parameterId, WriteFailedLogText, WriteFailedKey); });
+        if (m_isWithdrawn || IsReplaced())
+            return;
+        LogFailureOf({}, HERE, [&] { m_service.ReportFailure(m_parameterId, WriteFailedLogText, WriteFailedKey); });
+        TellEnd(false);
     }
 
     void Send() override
     {
+        IParameters& parameters = m_service.m_parameters;
+        // An urgent write comes in the middle of a transfer, which has selected another store.
+        const CAtScopeEnd select([&, selected = parameters.GetSelectedVirtualMemoryId()] {
+            if (selected != OnlineStoreId)
+                parameters.SelectVirtualMemory(selected);
+        });
+        parameters.SelectVirtualMemory(OnlineStoreId);
+        bool isTold = false;
+        const CAtScopeEnd tellFailure([&] {
+            if (!isTold)
+                TellEnd(false);
+        });
         if (!m_kept) { // there is nothing to write, or the reason why not has to be told
-            m_service.WriteParameter(m_parameterId, true);
+            isTold = m_service.WriteParameter(parameters, m_parameterId, true);
+            if (isTold)
+                TellEnd(true);
             return;
         }
         m_service.ReportFailureOf(m_parameterId, HERE, WriteFailedLogText, WriteFailedKey, [&] {
@@ -50,11 +67,15 @@ public:
                 bool isWritten = false;
                 const CAtScopeEnd release([&] { Release(isWritten); });
                 if (!IsTakenAlong()) {
-                    m_service.Write(m_command, AssembleRecord());
+                    m_service.Write(m_command, [this] { return AssembleRecord(); });
                     m_service.m_lastWrite = { m_command, m_parameterId, m_service.m_requestCount, m_values };
                 }
                 isWritten = true;
             }
+            isTold = true;
+            TellEnd(true);
+            if (m_service.m_writtenHandler)
+                LogFailureOf({}, HERE, [&] { m_service.m_writtenHandler(m_written); });
             m_service.RefreshDependentParameters(m_parameterId);
         });
     }
@@ -80,6 +101,7 @@ private:
             m_values.emplace_back(item.parameterId, Bytes(value.begin(), value.end()));
             identifiers.push_back(item.parameterId);
         }
+        m_service.ForgetAccessCodes(m_command, true);
         m_kept.emplace(m_online, std::move(identifiers));
         m_number = ++m_service.m_writeCounts[m_parameterId];
         m_requestNumber = ++m_service.m_requestCount;
@@ -95,6 +117,17 @@ private:
                 [&](const auto& value) { return std::ranges::find(last.values, value) != last.values.end(); });
     }
 
+    void TellEnd(bool isWritten) const
+    {
+        if (m_service.m_controls == nullptr || IsReplaced())
+            return;
+        LogFailureOf({}, HERE, [&] {
+            m_service.m_controls->BroadcastNotification(
+                isWritten ? ControlUpdate::ParameterWritten : ControlUpdate::ParameterWriteFailed,
+                CConversions::ToString(m_parameterId));
+        });
+    }
+
     // By a newer value, which tells itself what becomes of it.
     bool IsReplaced() const
     {
@@ -102,9 +135,25 @@ private:
         return m_number != m_service.m_writeCounts[m_parameterId];
     }
 
+    bool IsEntered(std::uint32_t parameterId) const
+    {
+        return std::ranges::any_of(m_values, [&](const auto& value) { return value.first == parameterId; });
+    }
+
+    // What nobody has entered is the device's own, and not that of a default or of an earlier device.
+    void ReadRest()
+    {
+        for (const CTransactionItem& item : m_service.m_assembler->FindTransaction(m_command)->requestItems) {
+            if (!IsEntered(item.parameterId) && m_service.IsUnread(item.parameterId)
+                && m_service.ReadRecord(m_service.GetReadCommandIdentifier(item.parameterId)) != ETransfer::Done)
+                throw CBaseException(HERE, ErrorCode::RequestDenied, {});
+        }
+    }
+
     // The store may hold newer entries already, which wait for a write of their own.
     _bstr_t AssembleRecord()
     {
+        ReadRest();
         const CAutoLock lock(*m_service.m_parameters.GetLock());
         ExchangeValues();
         const CAtScopeEnd restore([&] { ExchangeValues(); });
@@ -115,7 +164,11 @@ private:
     {
         LogFailureOf({}, HERE, [&] {
             const CAutoLock lock(*m_service.m_parameters.GetLock());
+            if (isWritten)
+                m_written = GetChanges();
             for (const auto& [parameterId, bytes] : m_values) {
+                if (IsAccessCode(parameterId))
+                    continue; // only the device may know it
                 if (isWritten)
                     m_online.SetRawValue(parameterId, bytes);
                 else
@@ -123,6 +176,34 @@ private:
             }
         });
         m_kept.reset();
+    }
+
+    std::vector<SWrittenValue> GetChanges()
+    {
+        std::vector<SWrittenValue> changes;
+        std::set<std::uint32_t>& told = m_service.m_toldValues;
+        for (const auto& [parameterId, after] : m_values) {
+            const Bytes known = m_online.GetDeviceValue(parameterId);
+            const Bytes& before = known.empty() ? after : known;
+            const bool isOwn = parameterId == m_parameterId;
+            if (before != after || (isOwn && !told.contains(parameterId)))
+                changes.push_back({ parameterId, Show(parameterId, before), Show(parameterId, after) });
+            if (isOwn)
+                told.erase(parameterId);
+            else if (before != after)
+                told.insert(parameterId);
+            m_service.m_readValues.insert(parameterId);
+        }
+        return changes;
+    }
+
+    _bstr_t Show(std::uint32_t parameterId, const Bytes& bytes) const
+    {
+        CPrimitiveParameter& parameter = m_online.GetPrimitiveParameter(parameterId);
+        const Bytes present(parameter.GetRawData().begin(), parameter.GetRawData().end());
+        const CAtScopeEnd restore([&] { parameter.GetValueWrapper().SetRawData(present); });
+        parameter.GetValueWrapper().SetRawData(bytes);
+        return parameter.GetDisplayValue();
     }
 
     void ExchangeValues()
@@ -139,6 +220,7 @@ private:
     const std::uint32_t m_parameterId;
     CCommandIdentifier m_command;
     RecordValues m_values; // that were entered
+    std::vector<SWrittenValue> m_written;
     std::optional<CKeptValues> m_kept; // until it is sent; none when it cannot be written
     std::uint32_t m_number = 0; // among the writes of its parameter
     std::uint32_t m_requestNumber = 0; // among all
@@ -182,6 +264,12 @@ void CCommunicationService::SetOptimizer(std::unique_ptr<CCommunicationOptimizer
     m_optimizer = std::move(optimizer);
 }
 
+void CCommunicationService::DoUrgentWork()
+{
+    if (m_urgentWork)
+        m_urgentWork();
+}
+
 void CCommunicationService::ClearOptimizer()
 {
     if (m_optimizer != nullptr)
@@ -205,13 +293,14 @@ CCommandIdentifier CCommunicationService::GetWriteCommandIdentifier(std::uint32_
 
 void CCommunicationService::ExecuteReadCommand(const CCommandIdentifier& command)
 {
-    if (TransferReadCommand(command) == ETransfer::NothingMoved)
+    if (ReadRecord(command) == ETransfer::NothingMoved)
         RefuseCommand();
 }
 
 void CCommunicationService::ExecuteWriteCommand(const CCommandIdentifier& command, const IVirtualMemory& values)
 {
-    if (TransferWriteCommand(command, m_assembler->AssembleWriteData(command, values)) != ETransfer::Done)
+    const _bstr_t record = m_assembler->AssembleWriteData(command, values);
+    if (WriteRecord(command, [&] { return record; }) != ETransfer::Done)
         RefuseCommand();
 }
 
@@ -221,10 +310,47 @@ void CCommunicationService::RefuseCommand()
     throw CBaseException(HERE, ErrorCode::RequestDenied, {});
 }
 
-void CCommunicationService::Write(const CCommandIdentifier& command, const _bstr_t& data)
+bool CCommunicationService::IsUnread(std::uint32_t parameterId) const
+{
+    return m_selector->HasReadCommand(parameterId) && !m_readValues.contains(parameterId);
+}
+
+CCommunicationService::ETransfer CCommunicationService::ReadRecord(const CCommandIdentifier& command)
+{
+    const ETransfer transfer = TransferReadCommand(command);
+    if (transfer == ETransfer::Done && m_parameters.GetSelectedVirtualMemoryId() == OnlineStoreId) {
+        for (const CTransactionItem& item : m_assembler->FindTransaction(command)->replyItems)
+            m_readValues.insert(item.parameterId);
+    }
+    return transfer;
+}
+
+void CCommunicationService::ForgetAccessCodes(const CCommandIdentifier& command, bool isRequested)
+{
+    const CTransaction* transaction = m_assembler->FindTransaction(command);
+    if (transaction == nullptr)
+        return;
+    const IVirtualMemory& online = m_parameters.GetVirtualMemory(OnlineStoreId);
+    for (const CTransactionItem& item : transaction->requestItems) {
+        const CAutoLock lock(*m_parameters.GetLock());
+        if (!IsAccessCode(item.parameterId) || (!isRequested && online.IsKept(item.parameterId)))
+            continue;
+        CPrimitiveParameter& code = online.GetPrimitiveParameter(item.parameterId);
+        code.GetValueWrapper().SetRawData(std::vector<std::uint8_t>(code.GetSize()));
+    }
+}
+
+CCommunicationService::ETransfer CCommunicationService::WriteRecord(
+    const CCommandIdentifier& command, const RecordSource& getRecord)
 {
     m_lastWrite = {};
-    if (TransferWriteCommand(command, data) != ETransfer::Done)
+    const CAtScopeEnd forget([&] { IgnoreFailureOf([&] { ForgetAccessCodes(command, false); }); });
+    return TransferWriteCommand(command, getRecord);
+}
+
+void CCommunicationService::Write(const CCommandIdentifier& command, const RecordSource& getRecord)
+{
+    if (WriteRecord(command, getRecord) != ETransfer::Done)
         throw CBaseException(HERE, ErrorCode::RequestDenied, {});
 }
 
@@ -236,8 +362,6 @@ void CCommunicationService::ReportFailure(
         : FormatText(GetLanguageText(u"COMMUNICATION_SERVICE_PARAM_NOT_EXIST"), parameterId);
     LogError(logText, message);
     m_notification.SignalError(message);
-    if (m_controls != nullptr && messageKey == WriteFailedKey)
-        m_controls->BroadcastNotification(ControlUpdate::ParameterWriteFailed, CConversions::ToString(parameterId));
 }
 
 template <class Body>
@@ -261,7 +385,7 @@ void CCommunicationService::Read(std::uint32_t parameterId, ESkippedRead skipped
             const CPrimitiveParameter& parameter = m_parameters.GetPrimitiveParameter(parameterId);
             isRead = hasCommand && parameter.IsVisible() && parameter.IsReadable();
         }
-        if (isRead && TransferReadCommand(GetReadCommandIdentifier(parameterId)) != ETransfer::Done
+        if (isRead && ReadRecord(GetReadCommandIdentifier(parameterId)) != ETransfer::Done
             && skippedRead == ESkippedRead::Fails)
             throw CBaseException(HERE, ErrorCode::RequestDenied, {});
         if (m_optimizer != nullptr)
@@ -285,18 +409,22 @@ void CCommunicationService::WriteParameterFrom(const IVirtualMemory& values, std
     WriteParameter(values, parameterId, true);
 }
 
-void CCommunicationService::WriteParameter(
+bool CCommunicationService::WriteParameter(
     const IVirtualMemory& values, std::uint32_t parameterId, bool refreshDependents)
 {
+    bool isWritten = false;
     ReportFailureOf(parameterId, HERE, WriteFailedLogText, WriteFailedKey, [&] {
         const bool isParameter = m_parameters.HasParameter(parameterId) || !m_selector->HasWriteCommand(parameterId);
         if (isParameter && !IsWritable(m_parameters, parameterId))
             return;
         const CCommandIdentifier command = GetWriteCommandIdentifier(parameterId);
-        Write(command, m_assembler->AssembleWriteData(command, values));
+        const _bstr_t record = m_assembler->AssembleWriteData(command, values);
+        Write(command, [&] { return record; });
+        isWritten = true;
         if (isParameter && refreshDependents)
             RefreshDependentParameters(parameterId);
     });
+    return isWritten;
 }
 
 void CCommunicationService::RefreshDependentParameters(std::uint32_t parameterId)
@@ -387,5 +515,8 @@ void CCommunicationService::SignalSyncronizerCommunicationError(const CBaseExcep
     m_notification.SignalError(GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"));
     ClearOptimizer();
     SetIsCommunicating(false);
+    // The device itself has refused: whoever reads many records can go on with the next one.
+    if (failure.GetErrorCode() == ErrorCode::Dpv1Error)
+        throw CBaseException(HERE, ErrorCode::Dpv1Error, failure.GetDescription());
     throw CBaseException(HERE, _bstr_t(Text), {});
 }

@@ -9,6 +9,7 @@
 
 #include <atomic>
 #include <map>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -27,10 +28,18 @@ public:
     void WriteParameter(std::uint32_t parameterId, bool refreshDependents) override;
     void WriteParameterFrom(const IVirtualMemory& values, std::uint32_t parameterId) override;
     std::unique_ptr<IWriteRequest> RequestWrite(std::uint32_t parameterId) override;
+    void SetWrittenHandler(std::function<void(const std::vector<SWrittenValue>&)> handler) override
+    {
+        m_writtenHandler = std::move(handler);
+    }
+    bool IsUnread(std::uint32_t parameterId) const override;
+    void ForgetReadValues() override { m_readValues.clear(); }
     void HandleCommunicationRequest(const CommunicationRequest& request) override;
     CCommunicationOptimizer* GetOptimizer() const override { return m_optimizer.get(); }
     void SetOptimizer(std::unique_ptr<CCommunicationOptimizer> optimizer) override;
     void SetActionExecutor(IOperations* executor) override { m_actionExecutor = executor; }
+    void SetUrgentWork(std::function<void()> work) override { m_urgentWork = std::move(work); }
+    void DoUrgentWork() override;
 
     CCommandAssembler& GetCommandAssembler() const override { return *m_assembler; }
     CCommandSelector& GetCommandSelector() const override { return *m_selector; }
@@ -52,8 +61,9 @@ protected:
         IUINotification* controls);
 
     virtual ETransfer TransferReadCommand(const CCommandIdentifier& command) = 0;
-    // The data is hexadecimal text.
-    virtual ETransfer TransferWriteCommand(const CCommandIdentifier& command, const _bstr_t& data) = 0;
+    // Hexadecimal text, asked for when the device is ready to take it: it may be another one than before.
+    using RecordSource = std::function<_bstr_t()>;
+    virtual ETransfer TransferWriteCommand(const CCommandIdentifier& command, const RecordSource& getRecord) = 0;
 
     // For the derived class: the actions around a command. A failing action throws.
     void ExecutePreReadActions(const CTransaction& transaction);
@@ -84,9 +94,14 @@ private:
     };
 
     void Read(std::uint32_t parameterId, ESkippedRead skippedRead);
+    ETransfer ReadRecord(const CCommandIdentifier& command);
+    // Of the online store, which must not show them. One that is entered stays until its write is requested.
+    void ForgetAccessCodes(const CCommandIdentifier& command, bool isRequested);
     bool IsWritable(const IVirtualMemory& store, std::uint32_t parameterId) const;
-    void WriteParameter(const IVirtualMemory& values, std::uint32_t parameterId, bool refreshDependents);
-    void Write(const CCommandIdentifier& command, const _bstr_t& data);
+    // False when there was nothing to write.
+    bool WriteParameter(const IVirtualMemory& values, std::uint32_t parameterId, bool refreshDependents);
+    ETransfer WriteRecord(const CCommandIdentifier& command, const RecordSource& getRecord);
+    void Write(const CCommandIdentifier& command, const RecordSource& getRecord);
     // For a command that moved nothing: nobody else would report it.
     [[noreturn]] void RefuseCommand();
     void RefreshDependentParameters(std::uint32_t parameterId);
@@ -104,9 +119,13 @@ private:
     const std::unique_ptr<CCommandAssembler> m_assembler;
     std::unique_ptr<CCommunicationOptimizer> m_optimizer;
     std::map<std::uint32_t, std::uint32_t> m_writeCounts; // requested so far, by parameter; under the stores' lock
+    std::set<std::uint32_t> m_readValues; // of the online store, over this connection; on the worker's thread
+    std::set<std::uint32_t> m_toldValues; // that another write has taken along and told
+    std::function<void(const std::vector<SWrittenValue>&)> m_writtenHandler;
     std::atomic<std::uint32_t> m_requestCount = 0; // of all parameters
     SSentRecord m_lastWrite; // of the thread that uses the device
     IOperations* m_actionExecutor = nullptr;
+    std::function<void()> m_urgentWork;
     bool m_isCommunicating = false; // as the controls know it
     bool m_isRefreshingDependents = false;
 };

@@ -1,6 +1,5 @@
 #include "DeviceModel/Services/ExportService.h"
 
-#include "DTM/Documents/AuditTrailEvent.h"
 #include "DTM/Documents/FdtElements.h"
 #include "DTM/Foundation/Failures/BaseException.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
@@ -267,12 +266,6 @@ void CExportServiceBase::LogChange(const CPrimitiveParameter& parameter, const _
 {
     if (m_auditService == nullptr || !m_auditService->StartTransaction())
         return;
-    const bool isSecret = IsAccessCode(parameter.GetIdentifier());
-    LogFailureOf({}, HERE, [&] {
-        CAuditTrailEvent event;
-        event.InitVariableEvent(
-            parameter.GetName(), isSecret ? AccessCodeMask : before, isSecret ? AccessCodeMask : after);
-        m_auditService->LogEvent(event.GetXML(), false);
-    });
+    LogFailureOf({}, HERE, [&] { m_auditService->LogEvent(MakeVariableEvent(parameter, before, after), false); });
     m_auditService->StopTransaction();
 }

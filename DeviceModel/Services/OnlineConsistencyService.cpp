@@ -1,5 +1,6 @@
 #include "DeviceModel/Services/OnlineConsistencyService.h"
 
+#include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
@@ -58,7 +59,14 @@ bool COnlineConsistencyService::ReadParameters()
     for (const std::uint32_t parameterId : parameterIds) {
         if (m_isCanceled)
             return false;
-        m_communication.ReadParameter(parameterId);
+        m_communication.DoUrgentWork();
+        try {
+            m_communication.ReadParameter(parameterId);
+        } catch (const CBaseException& failure) {
+            // The user was told which one. One record that the device refuses must not keep all others from being used.
+            if (failure.GetErrorCode() != ErrorCode::Dpv1Error)
+                throw;
+        }
         const auto percent = static_cast<std::int16_t>(++count * 100 / total);
         m_notification.SignalProgress({}, percent, true);
         m_controls.BroadcastNotification(

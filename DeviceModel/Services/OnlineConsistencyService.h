@@ -17,7 +17,8 @@ class IOnlineConsistencyService {
 public:
     virtual ~IOnlineConsistencyService() = default;
 
-    // True when every parameter was read. Reports its progress to the frame and to the controls; never throws.
+    // True when every parameter was read, or refused by the device, of which the user is told. Reports its progress to
+    // the frame and to the controls; never throws.
     virtual bool CreateConsistentOnlineDataSet() = 0;
     virtual bool IsConsistent() const = 0;
     virtual void Invalidate() = 0; // for a new connection: an earlier cancel is over too

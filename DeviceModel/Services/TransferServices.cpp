@@ -94,6 +94,7 @@ bool CTransferService::TransferList()
     for (std::size_t position = 0; position < count; ++position) {
         if (m_isCanceled.exchange(false))
             return false;
+        GetCommunication().DoUrgentWork();
         const std::uint32_t parameterId = m_parameterIds[position];
         try {
             TransferParameter(parameterId);

@@ -1,13 +1,11 @@
 #include "DeviceModel/UIDescription/UIServiceBase.h"
 
-#include "DTM/Documents/AuditTrailEvent.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "DeviceModel/Common/CommonServices.h"
-#include "DeviceModel/Parameters/AccessCodes.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
 #include "DeviceModel/Services/AuditService.h"
@@ -23,14 +21,6 @@ constexpr const OLECHAR* EmptyControlData = u"<ControlData />";
 constexpr const OLECHAR* NoViewBuilder = u"Error in CUIServiceBase::GetViewData - there is no view builder available";
 constexpr const OLECHAR* NoDescriptionBuilder
     = u"Error in CUIServiceBase::GetParameterDescription - there is no parameter description builder available";
-
-_bstr_t MakeAuditEvent(const CParameterBase& parameter, const _bstr_t& before, const _bstr_t& after)
-{
-    const bool isSecret = IsAccessCode(parameter.GetIdentifier());
-    CAuditTrailEvent event;
-    event.InitVariableEvent(parameter.GetName(), isSecret ? AccessCodeMask : before, isSecret ? AccessCodeMask : after);
-    return event.GetXML();
-}
 
 }
 
@@ -123,8 +113,10 @@ _bstr_t CUIServiceBase::SetEngineeringValue(std::uint32_t dataSource, std::uint3
         if (!parameter->SetFromEngineeringValue(value, errorText))
             return errorText.empty() ? GetLanguageText(u"UISERVICE_UNKNOWN_FAIL") : errorText;
         if (store.IsOnline())
-            store.KeepEntry(parameterId, formerValue);
-        m_environment.auditService.LogEvent(MakeAuditEvent(*parameter, before, parameter->GetDisplayValue()), true);
+            store.KeepEntry(parameterId, formerValue); // the audit trail hears of it when the device has taken it
+        else
+            m_environment.auditService.LogEvent(
+                MakeVariableEvent(*parameter, before, parameter->GetDisplayValue()), true);
         return {};
     } catch (const std::invalid_argument&) {
         return fail(u"UISERVICE_NONEXISTENT_VIEW");

@@ -13,7 +13,9 @@ enum : LONG {
     ExplorerCalled = 3, // the second text of the call
     // Of a parameter: its identifier.
     ParameterReceived = 100, // from the device
+    // How a requested write has ended, unless it was taken back or a newer one of the parameter is on its way.
     ParameterWriteFailed = 105, // the device has not taken what a user entered
+    ParameterWritten = 106, // the device has taken it
     ParameterAttributeChanged = 110,
     LayoutChanged = 120, // of the shown page, which is then built anew; this DTM never tells it
     ParameterUpdatersRan = 130, // after its value was set
@@ -58,8 +60,8 @@ enum class EEditRequest : std::int32_t {
     DiscardEdits = 3,
     Read = 4, // a parameter's number
     Write = 5, // the same
-    CancelReads = 6,
-    CancelWrites = 7,
+    CancelReads = 6, // their context; empty for those that were requested here
+    CancelWrites = 7, // the same
     Print = 8, // a function's number
     StoreDocumentation = 9, // a UserDocumentation document
     LogEvent = 11, // the event's text
@@ -128,6 +130,10 @@ struct Y6_EXPORT IParameterAccess : IDispatch {
     virtual HRESULT GetViewData(LONG dataSource, BSTR view, BSTR* viewData) = 0;
     virtual HRESULT GetControlData(LONG dataSource, LONG parameterId, LONG* parameterType, BSTR* controlData) = 0;
     virtual HRESULT SetEngineeringValue(LONG dataSource, LONG parameterId, BSTR value, VARIANT* errorText) = 0;
+    // Reads and writes of one context are cancelled together. Writes go out in the order in which they were requested,
+    // with the values of that time, and before what is read. An urgent write, such as an abort, goes before everything
+    // that waits, also in the middle of an upload, a download or a document, and replaces older writes of its
+    // parameter that still wait.
     virtual HRESULT RequestParameterRead(
         LONG dataSource, BSTR context, LONG parameterId, VARIANT_BOOL isUrgent, VARIANT_BOOL* unused)
         = 0;

@@ -180,3 +180,99 @@ TEST_F(RequestsThreads, CanEndInTheMiddleOfADocument)
     positioner.Run([](CPositionerChannel& channel) { channel.events.Reset(); });
     EXPECT_TRUE(ServeUntil(IsUnused));
 }
+
+// A ramp runs while the DTM reads hundreds of parameters, and the user aborts it.
+TEST_F(RequestsThreads, WritesAnAbortBeforeEverythingElse)
+{
+    constexpr const char* Record = "WriteRequest 2/180";
+    const auto enter = [&](const OLECHAR* command) {
+        for (const std::uint32_t parameterId : { 200u, 201u, 202u, 203u })
+            EXPECT_EQ("", Enter(Online, parameterId, u"0"));
+        EXPECT_EQ("", Enter(Online, 199, command));
+    };
+    const auto write = [&](VARIANT_BOOL isUrgent) {
+        VARIANT_BOOL unused = VARIANT_FALSE;
+        EXPECT_EQ(S_OK, GetAccess()->RequestParameterWrite(Online, nullptr, 199, isUrgent, &unused));
+    };
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(2); });
+    EXPECT_TRUE(Upload(u"7"));
+    ASSERT_TRUE(Hears("OnProgress FV 7|Reading the data set from the device|3|-1"));
+    EXPECT_TRUE(Read(Trans1Deadband));
+    enter(u"10");
+    write(VARIANT_FALSE);
+    enter(u"255");
+    write(VARIANT_TRUE);
+    ASSERT_TRUE(Hears("106 199"));
+    EXPECT_EQ(0, Count("OnUploadFinished 7|-1"));
+    EXPECT_TRUE(Hears("OnUploadFinished 7|-1"));
+    EXPECT_TRUE(Finish());
+    EXPECT_THAT(TakeRequests(), Contains(Record).Times(1)) << "the command that the abort replaces stays away";
+    EXPECT_EQ(1, Count("106 199"));
+    EXPECT_EQ(0, Count("105 199"));
+
+    SetFault(Record, EBusFault::DeviceError);
+    enter(u"255");
+    write(VARIANT_TRUE);
+    EXPECT_TRUE(Hears("105 199"));
+}
+
+// The frame's audit trail tells what the device has taken, and nobody can read an access code again.
+TEST_F(RequestsThreads, RecordsWhatTheDeviceHasTaken)
+{
+    const auto takeEvents = [&] {
+        EXPECT_TRUE(Finish());
+        std::vector<std::string> events = frame->TakeCalls();
+        std::erase_if(events, [](const std::string& call) { return call.find("VariableEvent") == call.npos; });
+        return events;
+    };
+    EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
+    EXPECT_THAT(takeEvents(), testing::IsEmpty());
+    EXPECT_TRUE(Write(Trans1Deadband));
+    EXPECT_THAT(takeEvents(), testing::ElementsAre(AllOf(HasSubstr("deadband"), HasSubstr("display=\"2.0"))));
+
+    EXPECT_EQ("", Enter(Online, CalibrationCommandRequest, u"44"));
+    EXPECT_TRUE(Write(CalibrationCommandRequest));
+    EXPECT_THAT(takeEvents(), testing::IsEmpty()) << "a question";
+
+    EXPECT_EQ("", Enter(Online, 99, u"7391"));
+    EXPECT_TRUE(Write(99));
+    EXPECT_THAT(takeEvents(), testing::ElementsAre(HasSubstr("****")));
+    EXPECT_EQ("0", GetValue(Online, 99));
+
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    EXPECT_EQ("", Enter(Online, Trans1Deadband, u"3"));
+    EXPECT_TRUE(Write(Trans1Deadband));
+    EXPECT_THAT(takeEvents(), testing::IsEmpty());
+}
+
+TEST_F(RequestsThreads, ReadTheOthersWhenTheDeviceRefusesOneRecord)
+{
+    SetFault("ReadRequest 2/77", EBusFault::DeviceError);
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(Hears("142 success"));
+    EXPECT_TRUE(Hears("100 " + std::to_string(Trans1Deadband)));
+    EXPECT_TRUE(Finish());
+    EXPECT_THAT(frame->TakeCalls(), Contains(HasSubstr("could not be read from the device")));
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(Finish());
+    EXPECT_EQ(1, Count("141 "));
+}
+
+// Each user interface takes back its own.
+TEST_F(RequestsThreads, CancelWhatTheSameContextHasAsked)
+{
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(5); });
+    EXPECT_TRUE(Upload(u"7"));
+    VARIANT_BOOL unused = VARIANT_FALSE;
+    for (const auto& [context, parameterId] : { std::pair(u"A", Trans1Deadband), std::pair(u"B", Func1TargetMode) }) {
+        EXPECT_EQ("", Enter(Online, parameterId, parameterId == Trans1Deadband ? u"2" : u"16"));
+        EXPECT_EQ(S_OK,
+            GetAccess()->RequestParameterWrite(
+                Online, _bstr_t(context).GetBSTR(), LONG(parameterId), VARIANT_FALSE, &unused));
+    }
+    EXPECT_TRUE(Manage(Online, 7, u"A"));
+    EXPECT_TRUE(Manage(Online, 7, {}));
+    EXPECT_TRUE(Hears("106 " + std::to_string(Func1TargetMode)));
+    EXPECT_TRUE(Finish());
+    EXPECT_EQ(0, Count("106 " + std::to_string(Trans1Deadband)));
+}

@@ -43,11 +43,10 @@ TEST_F(ServicesThreads, AnswersAndObeysByName)
 
     EXPECT_STREQ("accepted", set(u"MaxNumberOfWorkerQueueItems", u"0"));
     EXPECT_FALSE(Read(Trans1Deadband));
-    // A write that the queue does not take is no silent loss.
+    // What a user enters is not refused because old reads wait.
     EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
-    EXPECT_FALSE(Write(Trans1Deadband));
-    EXPECT_TRUE(ServeUntil([&] { return !frame->calls.empty(); }));
-    EXPECT_THAT(frame->TakeCalls(), testing::Contains(HasSubstr("could not be written")));
+    EXPECT_TRUE(Write(Trans1Deadband));
+    EXPECT_TRUE(Hears("106 " + std::to_string(Trans1Deadband)));
 }
 
 // While a method waits for its user, the frame's thread must not wait for the method.

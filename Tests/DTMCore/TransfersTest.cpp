@@ -56,9 +56,12 @@ TEST_F(TransfersThreads, ObeyACancelWhetherTheyRunOrWait)
     EXPECT_TRUE(Download(u"A"));
     EXPECT_TRUE(Upload(u"B"));
     EXPECT_TRUE(Cancel(u"B"));
+    EXPECT_TRUE(Hears("503 Canceled")) << "at once";
+    EXPECT_EQ(0, Count("502 Success"));
+    SetFault("WriteRequest", EBusFault::DeviceError);
     EXPECT_TRUE(Cancel(u"A"));
-    EXPECT_TRUE(Hears("502 Canceled"));
-    EXPECT_TRUE(Hears("503 Canceled"));
+    EXPECT_TRUE(Hears("502 Canceled")) << "also when it fails then";
+    SetFault({}, EBusFault::None);
     EXPECT_THAT(frame->calls, Not(Contains(HasSubstr("loadFinished"))));
     EXPECT_TRUE(Cancel(u"A")) << "too late";
     EXPECT_TRUE(Download(u"C"));

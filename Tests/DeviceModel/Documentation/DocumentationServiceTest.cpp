@@ -132,19 +132,28 @@ TEST_F(Documentation, BringsOldOnlineValuesFromTheDeviceFirst)
     Print(OfflineFunction, true);
     EXPECT_THAT(communication.TakeTransfers(), IsEmpty());
 
-    EXPECT_EQ(Print(OnlineFunction, true),
-        "( view( ##LEVEL=258 ##inch; ##name=; ##=0; ##local=0; ) later( ##value=1.00; ) ) ");
+    const std::string values = "( view( ##LEVEL=258 ##inch; ##name=AB; ##=7; ##local=0; ) later( ##value=1.00; ) ) ";
+    EXPECT_EQ(values, Print(OnlineFunction, true));
     // The unit of Level comes before it.
+    EXPECT_THAT(communication.TakeTransfers(), ElementsAre("read 12", "read 10", "read 16", "read 20", "read 14"));
+    age();
+    EXPECT_EQ(values, Print(OnlineFunction, true));
     EXPECT_THAT(communication.TakeTransfers(), ElementsAre("read 12", "read 10", "read 14"));
 
     age();
     communication.hasAccess = false;
-    EXPECT_EQ(Print(OnlineFunction, true),
-        "( view( ##LEVEL=258 ##inch; ##name=; ##=0; ##local=0; ) later( ##value=1.00; ) ) ");
+    EXPECT_EQ(values, Print(OnlineFunction, true));
     EXPECT_THAT(communication.TakeTransfers(), ElementsAre("read 12", "read 10"));
     EXPECT_THAT(frame->TakeCalls(),
         ElementsAre("OnErrorMessage SYS|COMMUNICATION_SERVICE_ERROR_READING_PARAM ##LEVEL",
             "OnErrorMessage SYS|##ERROR_UPLOAD_PRINT"));
+
+    // Nobody may take the values of an earlier device for those of this one.
+    communication.ForgetReadValues();
+    const std::string mark = " (##DOCUMENTATION_NOT_READ)";
+    EXPECT_EQ(Print(OnlineFunction, false),
+        "( view( ##LEVEL=258" + mark + " ##inch; ##name=AB" + mark + "; ##=7" + mark
+            + "; ##local=0; ) later( ##value=1.00" + mark + "; ) ) ");
 }
 
 TEST_F(Documentation, ListsParametersInSections)

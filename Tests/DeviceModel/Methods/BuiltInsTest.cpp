@@ -255,6 +255,11 @@ public:
     void SetOptimizer(std::unique_ptr<CCommunicationOptimizer>) override { }
     void AddDeviceCommunication(CProfibusPAUtilities*) override { }
     void SetActionExecutor(IOperations*) override { }
+    void SetWrittenHandler(std::function<void(const std::vector<SWrittenValue>&)>) override { }
+    bool IsUnread(std::uint32_t) const override { return false; }
+    void ForgetReadValues() override { }
+    void SetUrgentWork(std::function<void()>) override { }
+    void DoUrgentWork() override { }
     CCommandAssembler& GetCommandAssembler() const override { throw std::logic_error("unused"); }
     CCommandSelector& GetCommandSelector() const override { throw std::logic_error("unused"); }
     void ExecuteReadCommand(const CCommandIdentifier& command) override { Execute("read ", command); }

@@ -77,7 +77,7 @@ TEST_F(ProfibusCommunicationThreads, TellsEveryFailedTransfer)
                 EXPECT_THROW(service.ExecuteReadCommand({ 10, 0 }), CBaseException);
                 EXPECT_THROW(service.ReadParameter(Value), CBaseException);
             } else
-                EXPECT_THROW(service.WriteParameter(Value, false), CBaseException);
+                EXPECT_THROW(service.RequestWrite(Value)->Send(), CBaseException);
         });
         EXPECT_EQ("2.00", Show(online, Value));
         EXPECT_FALSE(dtm->GetIsModifiedInDevice());

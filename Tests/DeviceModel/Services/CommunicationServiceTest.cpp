@@ -149,6 +149,47 @@ TEST_F(CommunicationService, WritesWhatWasRequested)
     EXPECT_NE("", FailureOf([&] { communication.RequestWrite(Local)->Send(); })) << "without its command";
 }
 
+// The record of Value holds settings that nobody has entered.
+TEST_F(CommunicationService, WritesNoSettingThatNeitherUserNorDeviceHasSaid)
+{
+    std::vector<std::string> written;
+    communication.SetWrittenHandler([&](const std::vector<SWrittenValue>& values) {
+        for (const auto& [parameterId, before, after] : values)
+            written.push_back(std::to_string(parameterId) + " " + (before + u" " + after).ToUtf8());
+    });
+    const auto enter = [&](std::uint32_t parameterId, const _bstr_t& value) {
+        const auto former = online.GetPrimitiveParameter(parameterId).GetRawData();
+        const std::vector<std::uint8_t> formerValue(former.begin(), former.end());
+        SetValue(online, parameterId, value);
+        online.KeepEntry(parameterId, formerValue);
+    };
+    enter(Value, u"2");
+    communication.RequestWrite(Value)->Send();
+    EXPECT_THAT(communication.TakeTransfers(), ElementsAre("read 14", "write 15"));
+    EXPECT_EQ(u"400000008E", communication.records[14]);
+    EXPECT_THAT(std::exchange(written, {}), ElementsAre("3 1.00 2.00"));
+
+    // One write takes both along, and each change is told once.
+    enter(Value, u"3");
+    enter(Quality, u"1");
+    const auto first = communication.RequestWrite(Value);
+    const auto second = communication.RequestWrite(Quality);
+    first->Send();
+    second->Send();
+    EXPECT_THAT(communication.TakeTransfers(), ElementsAre("write 15"));
+    EXPECT_THAT(std::exchange(written, {}), ElementsAre("3 2.00 3.00", "4 35 1"));
+
+    communication.ForgetReadValues(); // another device
+    communication.onTransfer = [this] {
+        if (communication.transfers.back() == "read 14")
+            throw CBaseException(HERE, _bstr_t(u"bus"), {});
+    };
+    enter(Value, u"4");
+    EXPECT_EQ("bus", FailureOf([&] { communication.RequestWrite(Value)->Send(); }));
+    EXPECT_THAT(communication.TakeTransfers(), ElementsAre("read 14"));
+    EXPECT_THAT(written, IsEmpty());
+}
+
 TEST_F(CommunicationService, RunsTheActionsOfAParameter)
 {
     CRecordingOperations operations;

@@ -40,11 +40,12 @@ private:
         GetCommandAssembler().DisassembleReadData(command, records[command.commandId]);
         return ETransfer::Done;
     }
-    ETransfer TransferWriteCommand(const CCommandIdentifier& command, const _bstr_t& data) override
+    ETransfer TransferWriteCommand(const CCommandIdentifier& command, const RecordSource& getRecord) override
     {
+        const _bstr_t record = getRecord();
         if (!Begin("write ", command))
             return ETransfer::NothingMoved;
-        records[command.commandId - 1] = data;
+        records[command.commandId - 1] = record;
         return ETransfer::Done;
     }
     bool Begin(const char* direction, const CCommandIdentifier& command)
