@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Diagnostics/DiagnosisMenuView.h"
 #include "OnlineParameterization/Diagnostics/EventLogView.h"
 #include "OnlineParameterization/Diagnostics/FailureModeView.h"
+#include "OnlineParameterization/Diagnostics/RampTestView.h"
 #include "OnlineParameterization/Diagnostics/TravelHistogramView.h"
 #include "OnlineParameterization/Diagnostics/TrendView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
@@ -13,7 +14,7 @@ std::span<const SPageRow> GetDiagnosticsPages()
         { 1301, MakeView<CTravelHistogramView> }, // histogram
         { 1302, MakeView<CTrendView> }, // trends
         { 1303, MakeView<CMissingView> }, // multi-step test
-        { 1304, MakeView<CMissingView> }, // ramp test
+        { 1304, MakeView<CRampTestView> }, // ramp test
         { 1305, MakeView<CMissingView> }, // partial stroke test
         { 1306, MakeView<CMissingView> }, // data logger
         { 1307, MakeView<CEventLogView> }, // event log

@@ -48,6 +48,8 @@ protected:
 
     // The group of a button of the page, or what belongs to the Apply of the window (0). Then the group is read again.
     void Apply(int applyButton);
+    // Soon; without a button, all of them.
+    void ReadLater(std::optional<int> applyButton = {});
 
     // The fields show other parameters from now on, which have to be read yet. The table outlives them; the former
     // one is no longer needed.
@@ -68,7 +70,6 @@ private:
     void UseTable(const SParameterTable& table);
     void ConnectApplyButtons();
     void BeginReading();
-    void ReadLater(std::optional<int> applyButton = {});
     void Read();
     void EndReading(bool isComplete);
     void OnSilence();

@@ -1,0 +1,322 @@
+#include "OnlineParameterization/Diagnostics/TestView.h"
+
+#include "OnlineParameterization/ControlFace.h"
+#include "UIFramework/Display/Lamp.h"
+#include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Label.h"
+
+#include <QProgressBar>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+using EState = CDeviceProcedure::EState;
+
+namespace {
+
+constexpr std::uint32_t ActualMode = 750;
+constexpr int FrameSamples = 61;
+constexpr int MostFrames = 256; // they tell their number in a byte
+constexpr double SamplesPerSecond = 10;
+constexpr char NotOutOfService[] = "Put the device into Out of Service";
+
+}
+
+CTestView::CTestView(std::int32_t viewId, const SPageContext& context, const SParameterPage& page, STest test)
+    : CParameterView(viewId, context, page)
+    , m_test(std::move(test))
+    , m_plot(GetFields().Get<CPlot>(PlotField))
+    , m_setpoints(m_plot.AddChannel(QStringLiteral("Input Setpoint"), PlotLines::Setpoint))
+    , m_positions(m_plot.AddChannel(QStringLiteral("Output Position"), PlotLines::Position))
+    , m_run(*this, { .name = m_test.name, .commands = m_test.startCommands })
+    , m_upload(*this, m_test.timing)
+    , m_files(*this, m_test.files)
+{
+    const auto connect = [this](int button, auto function) { GetFields().Get<CButton>(button).onClick = function; };
+    connect(DefaultButton, [this] { OnDefault(); });
+    connect(ApplyButton, [this] { ApplySettings(); });
+    connect(StartButton, [this] { StartTest(); });
+    connect(AbortButton, [this] { AbortTest(); });
+    connect(ClearButton, [this] { ClearResults(); });
+    connect(SaveButton, [this] { m_files.Save([this](const QString& path) { return m_plot.Save(path); }); });
+    connect(LoadButton, [this] {
+        m_files.Open([this](const QString& path) {
+            const bool isOpened = m_plot.Load(path);
+            if (isOpened)
+                OnFileOpened();
+            return isOpened;
+        });
+    });
+    m_files.onMessage = [this](const QString& text) { ShowStatusText(text); };
+    m_run.onChange = [this] { OnTestChange(); };
+    m_run.onProgress = [this](int percent) { GetFields().Get<QProgressBar>(Progress).setValue(percent); };
+    m_upload.onFrame = [this](const auto& frame) { OnFrame(frame); };
+    m_upload.onEnd = [this] { OnUploaded(); };
+    m_plot.fileKind = QString::fromLatin1(m_test.name);
+    m_plot.horizontal.span = SPlan().axisEnd;
+    CTestView::ApplyTexts();
+}
+
+void CTestView::Activate()
+{
+    m_isApplying = m_isApplied = false;
+    CParameterView::Activate();
+}
+
+// The settings
+
+void CTestView::ApplySettings()
+{
+    if (!IsEditable() || IsBusy())
+        return;
+    ClearResults();
+    m_isApplied = false;
+    Apply(ApplyButton);
+    if (!IsReading())
+        ReadLater(ApplyButton); // the plan follows what the device holds now
+    m_isApplying = true;
+}
+
+void CTestView::UpdateEditability()
+{
+    CParameterView::UpdateEditability();
+    if (m_isApplying && !IsReading()) {
+        m_isApplying = false;
+        m_isApplied = IsLoaded() && !GetParameters().IsChanged();
+        if (m_isApplied) {
+            DrawPlan();
+            ShowStatus(IsServiceRight() ? "" : NotOutOfService);
+            OnApplied();
+        }
+    }
+    TryToFetch();
+    EnableButtons();
+}
+
+void CTestView::OnParameter(std::uint32_t parameter)
+{
+    CParameterView::OnParameter(parameter);
+    if (parameter != ActualMode)
+        return;
+    if (m_status == QLatin1String(NotOutOfService) && IsServiceRight())
+        ShowStatus("");
+    EnableButtons();
+}
+
+// The test
+
+bool CTestView::IsServiceRight() const { return !m_test.needsOutOfService || !GetContext().state.m_inService; }
+
+bool CTestView::CanStart()
+{
+    return m_isApplied && IsEditable() && !IsBusy() && IsServiceRight() && !GetParameters().IsChanged();
+}
+
+void CTestView::StartTest()
+{
+    if (!CanStart())
+        return;
+    m_positions.points.clear();
+    m_plot.update();
+    m_run.Start(ChooseCommand());
+}
+
+void CTestView::AbortTest()
+{
+    m_run.Abort(); // before all else
+    m_wantsResults = false;
+    m_upload.Stop();
+    UpdateEditability();
+}
+
+void CTestView::OnTestChange()
+{
+    const EState state = m_run.GetState();
+    const bool isNews = std::exchange(m_shownState, state) != state;
+    if (isNews && m_run.IsRunning())
+        m_isApplied = m_wantsResults = false;
+    if (isNews)
+        m_status.clear();
+    RefreshStatus();
+    if (isNews && state == EState::Finished)
+        OnFinished();
+    UpdateEditability();
+}
+
+// Its results
+
+void CTestView::FetchResults()
+{
+    m_wantsResults = true;
+    TryToFetch();
+}
+
+void CTestView::TryToFetch()
+{
+    if (!m_wantsResults || !IsLoaded() || IsBusy())
+        return;
+    DrawPlan();
+    m_lostFrames = 0;
+    m_isFetchingVectors = false;
+    m_frameCount = std::max(1, (CountSamples() + FrameSamples - 1) / FrameSamples);
+    if (m_upload.Start(
+            { .command = m_test.positionCommand, .frameCount = m_frameCount, .endsWithDevice = m_test.endsWithDevice }))
+        ShowStatus("Results upload in progress");
+}
+
+void CTestView::StopFetching()
+{
+    m_wantsResults = false;
+    m_upload.Stop();
+    ShowStatus("Results upload aborted by user");
+    UpdateEditability();
+}
+
+int CTestView::CountSamples() const
+{
+    constexpr double Rounding = 1e-6;
+    return int(std::clamp(m_plan.recordedTime * SamplesPerSecond + Rounding, 0.0, double(MostFrames * FrameSamples)));
+}
+
+void CTestView::OnFrame(const CFrameUpload::SFrame& frame)
+{
+    const bool isLost = frame.data.empty();
+    if (isLost) // with the last one all that were still to come
+        m_lostFrames += IsFetching() ? 1 : m_frameCount - frame.number;
+    GetFields().Get<QProgressBar>(Progress).setValue(100 * (frame.number + 1) / m_frameCount);
+    if (!m_isFetchingVectors)
+        DrawPositions(frame);
+    else if (!isLost)
+        OnVectors(frame);
+}
+
+void CTestView::DrawPositions(const CFrameUpload::SFrame& frame)
+{
+    const int first = frame.number * FrameSamples;
+    const auto getTime = [&](int sample) { return m_plan.recordingStart + sample / SamplesPerSecond; };
+    if (frame.data.empty())
+        m_positions.points.emplace_back(getTime(first), std::numeric_limits<double>::quiet_NaN());
+    for (int sample = first; sample < std::min(CountSamples(), first + int(frame.data.size())); ++sample) {
+        const double position = frame.data[std::size_t(sample - first)] / 100.0;
+        m_positions.points.emplace_back(getTime(sample), position);
+        WidenAxis(position);
+    }
+    m_plot.update();
+}
+
+void CTestView::OnUploaded()
+{
+    if (!m_isFetchingVectors && m_test.vectorCommand != 0) {
+        m_isFetchingVectors = true;
+        m_frameCount = CountVectorFrames();
+        if (m_upload.Start({ .command = m_test.vectorCommand, .frameCount = m_frameCount }))
+            return ShowStatus("Vector upload in progress");
+    }
+    m_wantsResults = false;
+    const bool hasPositions
+        = std::ranges::any_of(m_positions.points, [](const QPointF& point) { return !std::isnan(point.y()); });
+    ShowStatus(hasPositions ? "Results plotting completed" : "Results upload failed");
+    OnResults();
+    UpdateEditability();
+}
+
+void CTestView::ClearResults()
+{
+    m_plot.ClearData();
+    m_lostFrames = 0;
+    if (!m_run.CanAbort())
+        m_run.Reset();
+    ShowStatus("");
+}
+
+// What the page shows
+
+void CTestView::DrawPlan()
+{
+    m_plan = MakePlan();
+    m_plot.ClearData();
+    m_plot.horizontal.minimum = -1;
+    m_plot.horizontal.span = std::floor(m_plan.axisEnd) + 1;
+    m_plot.vertical.front().minimum = 0;
+    m_plot.vertical.front().span = 100;
+    m_setpoints.points = m_plan.setpoints;
+    for (const QPointF& point : m_plan.setpoints)
+        WidenAxis(point.y());
+    m_plot.update();
+}
+
+void CTestView::WidenAxis(double position)
+{
+    constexpr double Step = 10;
+    SPlotAxis& axis = m_plot.vertical.front();
+    const double maximum = std::max(axis.minimum + axis.span, std::ceil(position / Step) * Step);
+    axis.minimum = std::min(axis.minimum, std::floor(position / Step) * Step);
+    axis.span = maximum - axis.minimum;
+}
+
+void CTestView::ShowStatus(const char* caption) { ShowStatusText(QString::fromLatin1(caption)); }
+
+void CTestView::ShowStatusText(const QString& text)
+{
+    m_status = text;
+    RefreshStatus();
+}
+
+void CTestView::RefreshStatus()
+{
+    QString text = m_status.isEmpty() ? m_run.GetText() : TranslateCaption(GetTexts(), m_status);
+    if (m_lostFrames > 0)
+        text += u'\n' + TranslateCaption(GetTexts(), QStringLiteral("Lost Frames: %1")).arg(m_lostFrames);
+    GetFields().Get<CLabel>(Status).setText(text);
+    ShowLamps();
+}
+
+void CTestView::ShowLamps() const
+{
+    const EState state = m_run.GetState();
+    const bool isGood = state == EState::Finished;
+    const auto show
+        = [this](int lamp, bool isOn, ELamp on) { GetFields().Get<CLamp>(lamp).SetState(isOn ? on : ELamp::Off); };
+    show(GoodLamp, isGood, ELamp::Good);
+    show(BusyLamp, m_run.IsRunning(), ELamp::Busy);
+    show(FailedLamp, state != EState::Idle && !isGood && !m_run.IsRunning(), ELamp::Failed);
+}
+
+void CTestView::EnableButtons()
+{
+    const bool isFree = !IsBusy();
+    const bool mayUse = GetController().IsEditAllowed();
+    const auto enable = [this](int button, bool isEnabled) { GetFields().Get<CButton>(button).setEnabled(isEnabled); };
+    // First: from a button that turns grey, the keyboard goes on to the next one.
+    enable(AbortButton, mayUse && (m_run.CanAbort() || IsFetching()));
+    if (!isFree) {
+        GetParameters().Enable(false);
+        enable(ApplyButton, false);
+    }
+    enable(DefaultButton, isFree && IsEditable());
+    enable(StartButton, CanStart());
+    for (const int button : { ClearButton, SaveButton, LoadButton })
+        enable(button, mayUse && isFree);
+    GetFields().Get<QProgressBar>(Progress).setVisible(!isFree);
+    EnablePageButtons(GetController(), isFree && CanRead(), false, false);
+}
+
+void CTestView::ApplyTexts()
+{
+    CParameterView::ApplyTexts();
+    const auto translate = [this](const char* text) { return TranslateCaption(GetTexts(), QString::fromLatin1(text)); };
+    m_plot.title = translate(m_test.name);
+    m_plot.horizontal.title = translate("Time [s]");
+    m_plot.vertical.front().title = translate("Position [%]");
+    m_setpoints.title = translate("Input Setpoint");
+    m_positions.title = translate("Output Position");
+    m_plot.update();
+    RefreshStatus();
+}
+
+void CTestView::RefreshControls()
+{
+    CParameterView::RefreshControls();
+    EnableButtons();
+}
