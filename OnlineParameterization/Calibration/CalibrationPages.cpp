@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Calibration/AutomaticCalibrationView.h"
 #include "OnlineParameterization/Calibration/CalibrationSettingsPage.h"
+#include "OnlineParameterization/Calibration/SignalCalibrationView.h"
 #include "OnlineParameterization/Pages/MenuView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
 #include "OnlineParameterization/Pages/TextView.h"
@@ -11,7 +12,7 @@ std::span<const SPageRow> GetCalibrationPages()
         { 1401, MakeView<CAutomaticCalibrationView> }, // automatic calibration
         { 1402, MakeParameterView<CalibrationSettingsPage::Page> }, // its settings
         { 1403, MakeView<CMissingView> }, // pressure sensors
-        { 1404, MakeView<CMissingView> }, // setpoint current
+        { 1404, MakeView<CSignalCalibrationView> }, // setpoint current
         { 1405, MakeView<CMissingView> }, // position transmitter
     };
     return Pages;

@@ -193,12 +193,12 @@ TEST_F(AutomaticCalibrationThreads, LookRightInAnyLanguage)
     for (const auto& [language, name, start, completed] : { std::tuple { 1033, "en", "Start", "STEP TUNE IN PROGRESS" },
              { 1031, "de", "Start", "SPRUNGABSTIMMUNG LÄUFT" } }) {
         Speak(language);
-        const QWidget& page = Open(1401).GetPage();
+        QWidget& page = Open(1401).GetPage();
         ASSERT_TRUE(Reaches([&] { return FindButton(page, start) != nullptr; }));
-        Picture(1401, (std::string("idle-") + name).c_str());
+        Picture(page, 1401, (std::string("idle-") + name).c_str());
         Press(page, start);
         EXPECT_TRUE(Reaches([&] { return GetLog(page).find(completed) != std::string::npos; })) << GetLog(page);
-        Picture(1401, (std::string("running-") + name).c_str());
+        Picture(page, 1401, (std::string("running-") + name).c_str());
         Change([](CPositioner& device) { device.Advance(1min); });
         LetPass(2s);
         Press(page, "OK");

@@ -19,6 +19,16 @@ protected:
         OpenedPages::SetUp();
     }
 
+    // Also a page that has no place in the navigation tree.
+    QWidget& OpenByNumber(std::int32_t viewId)
+    {
+        Open(1400);
+        CUIController& controller = control->GetController();
+        controller.ActivateView(viewId);
+        EXPECT_EQ(viewId, controller.GetActiveViewId());
+        Settle();
+        return controller.GetView(viewId)->GetPage();
+    }
     void Change(const std::function<void(CPositioner&)>& change) const
     {
         positioner.Run([&](CPositionerChannel& channel) { change(channel.device); });
@@ -84,9 +94,8 @@ protected:
     }
 
     // Shows it to the test in every language and leaves pictures.
-    void Picture(std::int32_t viewId, const char* name)
+    static void Picture(QWidget& page, std::int32_t viewId, const char* name)
     {
-        QWidget& page = Open(viewId).GetPage();
         EXPECT_EQ("", FindPageFlaws(page).join(u'\n').toStdString()) << viewId << ' ' << name;
         ::SavePicture(page, QStringLiteral("page%1-%2").arg(viewId).arg(QString::fromLatin1(name)));
     }

@@ -1,0 +1,118 @@
+#include "OnlineParameterization/Calibration/CalibrationStep.h"
+
+#include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Label.h"
+
+#include <QProgressBar>
+
+using enum CDeviceProcedure::EState;
+
+CCalibrationStep::CCalibrationStep(CDeviceView& page, const SSettings& settings)
+    : CPagePart(page)
+    , m_settings(settings)
+    , m_procedure(page, { .commands = settings.commands, .longest = settings.longest })
+{
+    GetFields().Get<CButton>(CalibrateButton).SetMain(true);
+    GetFields().Get<CButton>(CalibrateButton).onClick = [this] {
+        if (onStart)
+            onStart();
+    };
+    GetFields().Get<CButton>(CancelButton).onClick = [this] { Cancel(); };
+    GetFields().Get<CButton>(OkButton).onClick = [this] {
+        m_end = EEnd::None;
+        m_procedure.Reset();
+        OnChange();
+    };
+    m_procedure.onChange = [this] { OnChange(); };
+    m_procedure.onProgress = [this](int percent) { GetFields().Get<QProgressBar>(Progress).setValue(percent); };
+}
+
+bool CCalibrationStep::Start(std::uint32_t command, double argument)
+{
+    m_end = EEnd::None;
+    return m_procedure.Start(command, argument);
+}
+
+void CCalibrationStep::Cancel()
+{
+    if (m_settings.stopsDevice)
+        m_procedure.Abort();
+    else
+        Drop(EEnd::Cancelled);
+}
+
+void CCalibrationStep::Drop(EEnd end)
+{
+    m_end = end;
+    m_procedure.Drop();
+    OnChange();
+}
+
+void CCalibrationStep::OnChange()
+{
+    if (m_procedure.GetState() == TimedOut)
+        return Drop(EEnd::TimedOut); // a late answer would revive it
+    if (m_procedure.IsRunning())
+        m_end = EEnd::None;
+    m_message.clear();
+    Refresh();
+    if (onChange)
+        onChange();
+}
+
+void CCalibrationStep::AllowStart(bool isAllowed)
+{
+    m_isStartAllowed = isAllowed;
+    Refresh();
+}
+
+void CCalibrationStep::ShowMessage(const QString& caption)
+{
+    m_message = caption;
+    Refresh();
+}
+
+void CCalibrationStep::Refresh()
+{
+    const bool mayEdit = GetContext().device.IsEditAllowed();
+    const auto enable
+        = [&](int button, bool isEnabled) { GetFields().Get<CButton>(button).setEnabled(isEnabled && mayEdit); };
+    enable(CalibrateButton, m_isStartAllowed && !m_procedure.CanAbort());
+    enable(CancelButton, m_procedure.CanAbort());
+    enable(OkButton, !IsIdle() && !m_procedure.IsRunning());
+    GetFields().Get<CLabel>(Result).setText(GetText());
+}
+
+QString CCalibrationStep::GetText() const
+{
+    const auto translate = [this](const QString& caption) {
+        return TranslateCaption(GetPage().GetController().GetTextResource(), caption);
+    };
+    if (!m_message.isEmpty())
+        return translate(m_message);
+    if (IsIdle())
+        return {};
+    if (const QString text = describe ? describe(m_procedure, m_end) : QString(); !text.isEmpty())
+        return text;
+    const QString name = translate(CDeviceUIState::GetCalibrationText(m_procedure.GetCommand()));
+    if (m_end == EEnd::TimedOut)
+        return translate(QStringLiteral("Communication timed out"));
+    if (m_end == EEnd::Cancelled)
+        return translate(QStringLiteral("%1 Calibration aborted")).arg(name);
+    const QString state = translate(CDeviceUIState::GetCommandStateText(m_procedure.GetStatus()));
+    const QString reason = translate(CDeviceUIState::GetCommandResultText(m_procedure.GetResult()));
+    switch (m_procedure.GetState()) {
+    case Starting:
+        return translate(QStringLiteral("%1 Calibration is Launched...")).arg(name);
+    case Running:
+    case Finished:
+        return translate(QStringLiteral("%1 Calibration is %2")).arg(name, state);
+    case Aborted:
+    case Failed:
+        return translate(QStringLiteral("%1 Calibration is %2 \n%3")).arg(name, state, reason);
+    case Refused:
+        return translate(QStringLiteral("Calibration was not started: the device has not taken the command."));
+    default:
+        return m_procedure.GetText();
+    }
+}

@@ -1,0 +1,69 @@
+#include "Tests/OnlineParameterization/Calibration/OpenedCalibration.h"
+#include "UIFramework/Widgets/OptionButton.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+class SignalCalibrationThreads : public OpenedCalibration {
+protected:
+    static void Choose(const QWidget& page, std::size_t option) { FindFields<COptionButton>(page).at(option)->click(); }
+};
+
+TEST_F(SignalCalibrationThreads, CalibrateEachEndWithItsCurrent)
+{
+    const QWidget& page = OpenByNumber(1404);
+    ASSERT_TRUE(Press(page, "Calibrate"));
+    ASSERT_TRUE(Says(page, "Signal Current Low Calibration is FINISHED", 200ms));
+    EXPECT_FALSE(FindButton(page, "Calibrate")) << "the user has to see the result";
+    ASSERT_TRUE(Press(page, "OK"));
+    Choose(page, 1);
+    EXPECT_TRUE(HasLabel(page, "Make sure that the current source is set to 20 mA."));
+    auto& current = *FindFields<CEntryBox>(page).at(1);
+    Type(current, "x");
+    EXPECT_FALSE(FindButton(page, "Calibrate"));
+    Type(current, "19.5");
+    ASSERT_TRUE(Press(page, "Calibrate"));
+    ASSERT_TRUE(Says(page, "Signal Current High Calibration is FINISHED", 200ms));
+    EXPECT_EQ("8:4 7:19.5 ", GetCommands());
+    ASSERT_TRUE(Press(page, "OK"));
+
+    Type(current, "99");
+    ASSERT_TRUE(Press(page, "Calibrate"));
+    EXPECT_TRUE(Says(page, "Signal Current High Calibration is FAILED \nPARAM_TOO_LARGE", 200ms));
+    ASSERT_TRUE(Press(page, "OK"));
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    ASSERT_TRUE(Press(page, "Calibrate"));
+    EXPECT_TRUE(Says(page, "Calibration was not started: the device has not taken the command.", 200ms));
+}
+
+TEST_F(SignalCalibrationThreads, WaitNoLongerWhenTheUserCancels)
+{
+    Change([](CPositioner& device) { device.isStuck = true; });
+    const QWidget& page = OpenByNumber(1404);
+    ASSERT_TRUE(Press(page, "Calibrate"));
+    ASSERT_TRUE(Says(page, "Signal Current Low Calibration is IN PROGRESS", 200ms));
+    ASSERT_TRUE(Press(page, "Cancel"));
+    LetPass(2s);
+    EXPECT_TRUE(HasLabel(page, "Signal Current Low Calibration aborted"));
+    EXPECT_EQ("8:4 ", GetCommands());
+    EXPECT_TRUE(Press(page, "OK"));
+}
+
+TEST_F(SignalCalibrationThreads, LookRightInAnyLanguage)
+{
+    for (const auto& [language, name, calibrate] :
+        { std::tuple { 1033, "en", "Calibrate" }, { 1031, "de", "Kalibrieren" } }) {
+        Speak(language);
+        QWidget& page = OpenByNumber(1404);
+        Picture(page, 1404, (std::string("idle-") + name).c_str());
+        Type(*FindFields<CEntryBox>(page).at(0), "4.02");
+        ASSERT_TRUE(Press(page, calibrate));
+        LetPass(200ms);
+        Picture(page, 1404, (std::string("running-") + name).c_str());
+        LetPass(2s);
+        Press(page, "OK");
+    }
+}
+
+}
