@@ -70,7 +70,7 @@ button  342  140 217  58  15  "OK" TT_AUCV_BN_OK
 group     -  208  80 238 157  "Results"
 list    243  216  94 222  98
 progress 326 216 196 222   7
-label   219  216 206 222  28  strong wrapped
+label   219  216 206 222  28  "Results" strong wrapped
 )";
 
 constexpr SParameterField Settings[] = {

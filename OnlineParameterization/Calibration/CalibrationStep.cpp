@@ -2,6 +2,7 @@
 
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Label.h"
+#include "UIFramework/Widgets/Tips.h"
 
 #include <QProgressBar>
 
@@ -75,11 +76,16 @@ void CCalibrationStep::ShowMessage(const QString& caption)
 void CCalibrationStep::Refresh()
 {
     const bool mayEdit = GetContext().device.IsEditAllowed();
-    const auto enable
-        = [&](int button, bool isEnabled) { GetFields().Get<CButton>(button).setEnabled(isEnabled && mayEdit); };
-    enable(CalibrateButton, m_isStartAllowed && !m_procedure.CanAbort());
-    enable(CancelButton, m_procedure.CanAbort());
-    enable(OkButton, !IsIdle() && !m_procedure.IsRunning());
+    const auto show = [&](int number, const char* tip, bool isEnabled) {
+        auto& button = GetFields().Get<CButton>(number);
+        button.setEnabled(isEnabled && mayEdit);
+        SetTip(button,
+            GetPage().GetController().GetTextResource().GetText(
+                QString::fromLatin1(m_settings.tips) + QString::fromLatin1(tip)));
+    };
+    show(CalibrateButton, "_BN_CALIBRATE", m_isStartAllowed && !m_procedure.CanAbort());
+    show(CancelButton, "_BN_CANCEL", m_procedure.CanAbort());
+    show(OkButton, "_BN_OK", !IsIdle() && !m_procedure.IsRunning());
     GetFields().Get<CLabel>(Result).setText(GetText());
 }
 
@@ -99,17 +105,25 @@ QString CCalibrationStep::GetText() const
         return translate(QStringLiteral("Communication timed out"));
     if (m_end == EEnd::Cancelled)
         return translate(QStringLiteral("%1 Calibration aborted")).arg(name);
-    const QString state = translate(CDeviceUIState::GetCommandStateText(m_procedure.GetStatus()));
-    const QString reason = translate(CDeviceUIState::GetCommandResultText(m_procedure.GetResult()));
+    const auto tell = [&](CDeviceCommand::EStatus status) {
+        const QString state = translate(CDeviceUIState::GetCommandStateText(std::size_t(status)));
+        const QString reason = translate(CDeviceUIState::GetCommandResultText(m_procedure.GetResult()));
+        constexpr std::uint32_t NoError = 1;
+        const bool hasReason = status > CDeviceCommand::EStatus::Finished && m_procedure.GetResult() > NoError;
+        return hasReason ? translate(QStringLiteral("%1 Calibration is %2 \n%3")).arg(name, state, reason)
+                         : translate(QStringLiteral("%1 Calibration is %2")).arg(name, state);
+    };
     switch (m_procedure.GetState()) {
     case Starting:
         return translate(QStringLiteral("%1 Calibration is Launched...")).arg(name);
     case Running:
+        return tell(CDeviceCommand::EStatus::InProgress);
     case Finished:
-        return translate(QStringLiteral("%1 Calibration is %2")).arg(name, state);
+        return tell(CDeviceCommand::EStatus::Finished);
     case Aborted:
+        return tell(CDeviceCommand::EStatus::Aborted);
     case Failed:
-        return translate(QStringLiteral("%1 Calibration is %2 \n%3")).arg(name, state, reason);
+        return tell(CDeviceCommand::EStatus::Failed);
     case Refused:
         return translate(QStringLiteral("Calibration was not started: the device has not taken the command."));
     default:

@@ -6,10 +6,11 @@
 // the device, follows it, and keeps its result until the user has seen it.
 class CCalibrationStep final : public CPagePart {
 public:
+    // A label with a caption does not turn pale when the device is silent.
     static constexpr char Table[] = R"(
 group    -  224  48 222 108  "Result"
 progress 447 232  63 206   7
-label    448 232  74 206  30  strong wrapped
+label    448 232  74 206  30  "Result" strong wrapped
 label    453 232 106 206  22  "For information on calibration, please see help (F1)." soft wrapped
 button   502 232 133  76  15  "Calibrate"
 button   489 312 133  66  15  "Cancel"
@@ -18,6 +19,7 @@ button   449 382 133  56  15  "OK"
     enum EField { Progress = 447, Result = 448, CalibrateButton = 502, CancelButton = 489, OkButton = 449 };
 
     struct SSettings {
+        const char* tips; // what the keys of the buttons' tips begin with
         std::vector<std::uint32_t> commands;
         std::chrono::milliseconds longest { 0 }; // 0: without an end
         bool stopsDevice = false; // on Cancel; else the page only waits no longer

@@ -5,6 +5,7 @@
 #include "UIFramework/Widgets/EntryBox.h"
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/OptionButton.h"
+#include "UIFramework/Widgets/Tips.h"
 
 #include <limits>
 
@@ -22,8 +23,9 @@ enum EField {
 
 }
 
-CCurrentEndPoints::CCurrentEndPoints(CDeviceView& page)
+CCurrentEndPoints::CCurrentEndPoints(CDeviceView& page, const char* tips)
     : CPagePart(page)
+    , m_tips(tips)
 {
     for (const int option : { Lower, Upper })
         GetFields().Get<COptionButton>(option).onClick = [this] { Choose(); };
@@ -70,6 +72,9 @@ void CCurrentEndPoints::Refresh()
     const auto tell = [&](int label, const char* caption) {
         GetFields().Get<CLabel>(label).setText(TranslateCaption(texts, QString::fromLatin1(caption)));
     };
+    for (const auto& [field, tip] : { std::pair { LowerCurrent, "_ED_EDITLOWER" }, { UpperCurrent, "_ED_EDITUPPER" },
+             { ResetButton, "_BN_RESET" } })
+        SetTip(*GetFields().Find(field), texts.GetText(QString::fromLatin1(m_tips) + QString::fromLatin1(tip)));
     constexpr double Unlimited = std::numeric_limits<double>::max();
     for (const int number : { LowerCurrent, UpperCurrent }) {
         auto& entry = GetFields().Get<CEntryBox>(number);

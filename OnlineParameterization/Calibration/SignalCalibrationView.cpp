@@ -7,8 +7,8 @@ enum ECommand : std::uint32_t { CalibrateUpper = 7, CalibrateLower = 8 };
 }
 
 CSignalCalibrationView::CSignalCalibrationView(std::int32_t viewId, const SPageContext& context)
-    : CDeviceView(viewId, context, { "page 447 158\n", CCurrentEndPoints::Table, CCalibrationStep::Table })
-    , m_step(*this, { .commands = { CalibrateUpper, CalibrateLower } })
+    : CDeviceView(viewId, context, { CCurrentEndPoints::Table, CCalibrationStep::Table })
+    , m_step(*this, { .tips = "TT_SCAV", .commands = { CalibrateUpper, CalibrateLower } })
 {
     m_step.onStart = [this] { Start(); };
     m_step.onChange = [this] {

@@ -15,7 +15,7 @@ private:
     void Start();
     void Show();
 
-    CCurrentEndPoints m_end { *this };
+    CCurrentEndPoints m_end { *this, "TT_SCAV" };
     CCalibrationStep m_step;
     bool m_wasIdle = true;
 };

@@ -56,6 +56,7 @@ TEST_F(SignalCalibrationThreads, LookRightInAnyLanguage)
         { std::tuple { 1033, "en", "Calibrate" }, { 1031, "de", "Kalibrieren" } }) {
         Speak(language);
         QWidget& page = OpenByNumber(1404);
+        ASSERT_TRUE(Reaches([&] { return FindButton(page, calibrate) != nullptr; }));
         Picture(page, 1404, (std::string("idle-") + name).c_str());
         Type(*FindFields<CEntryBox>(page).at(0), "4.02");
         ASSERT_TRUE(Press(page, calibrate));

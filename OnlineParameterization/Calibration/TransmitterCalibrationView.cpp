@@ -1,0 +1,159 @@
+#include "OnlineParameterization/Calibration/TransmitterCalibrationView.h"
+
+#include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/OptionButton.h"
+
+#include <utility>
+
+namespace {
+
+enum EField { Up = 787, Down = 786 };
+
+constexpr char Table[] = R"(
+page 447 276
+group     -   6 158 216  32 "Tuning"
+button  787  16 170  60  15 "UP" TT_TCAV_BN_UP
+button  786  82 170  60  15 "DOWN" TT_TCAV_BN_DOWN
+group     -   6 192 216  82 "Set Transmitter Parameters"
+option  305  80 206  66  12 "Online" first
+option  306 150 206  66  12 "Offline"
+label     -  16 227  60   9 "Variable" soft
+option  308  80 226  66  12 "Position" first
+option  307 150 226  66  12 "Setpoint"
+label     -  16 247  60   9 "Direction" soft
+option  791  80 246  66  12 "Normal" first
+option  796 150 246  66  12 "Reverse"
+group     - 224 158 222 116 "Help"
+label   311 232 170 206 100 "Calibration Procedure:\n1. Select to calibrate the lower transmitter value\n2. Press the UP or DOWN button to tune the current \n    source compared to the transmitter \n    (if the transmitter is offline).\n3. Press the Calibrate button to confirm the tuning.\n4. Repeat the procedure for upper transmitter value.\n5. Put the transmitter Online if taken Offline for \n    calibration." wrapped
+)";
+
+enum ECommand : std::uint32_t {
+    GoOnline = 13,
+    CalibrateUpper = 14,
+    CalibrateLower = 15,
+    UpperUp = 16,
+    UpperDown = 17,
+    LowerUp = 18,
+    LowerDown = 19,
+    SelectLower = 36,
+    SelectUpper = 37,
+    GoOffline = 38
+};
+
+// What the transmitter does, as two options each.
+enum EParameter : std::uint32_t { Variable = 207, Direction = 208, Status = 209 };
+constexpr struct {
+    std::uint32_t parameter;
+    int zero;
+    int one;
+} Choices[] = { { Variable, 308, 307 }, { Direction, 791, 796 }, { Status, 306, 305 } };
+
+}
+
+CTransmitterCalibrationView::CTransmitterCalibrationView(std::int32_t viewId, const SPageContext& context)
+    : CDeviceView(viewId, context, { CCurrentEndPoints::Table, CCalibrationStep::Table, Table })
+    , m_step(*this,
+          { .tips = "TT_TCAV",
+              .commands = { CalibrateUpper, CalibrateLower, UpperUp, UpperDown, LowerUp, LowerDown },
+              .stopsDevice = true })
+    , m_orders(context.command, [this](const auto& reply) { OnReply(reply); })
+{
+    m_step.onStart = [this] { Start(CalibrateUpper, CalibrateLower); };
+    m_step.onChange = [this] {
+        if (!std::exchange(m_wasIdle, m_step.IsIdle()) && m_wasIdle)
+            m_end.Reset();
+        Show();
+    };
+    m_end.onChange = [this] { Show(); };
+    m_end.onChoose = [this] { Order(m_end.IsUpper() ? SelectUpper : SelectLower, m_end.GetCurrent()); };
+    GetFields().Get<CButton>(Up).onClick = [this] { Start(UpperUp, LowerUp); };
+    GetFields().Get<CButton>(Down).onClick = [this] { Start(UpperDown, LowerDown); };
+    for (const auto& choice : Choices) {
+        for (const int value : { 0, 1 }) {
+            GetFields().Get<COptionButton>(value == 0 ? choice.zero : choice.one).onClick = [=, this] {
+                if (choice.parameter == Status)
+                    return Order(value == 0 ? GoOffline : GoOnline);
+                GetContext().device.Write(choice.parameter, QString::number(value));
+                GetContext().device.RequestRead(choice.parameter); // after the write
+            };
+        }
+    }
+}
+
+void CTransmitterCalibrationView::Activate()
+{
+    CDeviceView::Activate();
+    for (const auto& choice : Choices)
+        GetContext().device.RequestRead(choice.parameter);
+    Show();
+}
+
+void CTransmitterCalibrationView::Start(std::uint32_t upper, std::uint32_t lower)
+{
+    if (CanStart())
+        m_step.Start(m_end.IsUpper() ? upper : lower, m_end.GetCurrent());
+}
+
+void CTransmitterCalibrationView::Order(std::uint32_t command, double argument)
+{
+    m_step.ShowMessage({});
+    m_orders.Send(command, argument);
+}
+
+void CTransmitterCalibrationView::OnReply(const CDeviceCommand::SReply& reply)
+{
+    if (reply.outcome == CDeviceCommand::EOutcome::Lost)
+        m_step.ShowMessage(QStringLiteral("There is no response from the device"));
+    else if (!reply.IsFinished() && !reply.IsInProgress())
+        m_step.ShowMessage(QStringLiteral("The device has not taken the command."));
+    GetContext().device.RequestRead(Status);
+}
+
+void CTransmitterCalibrationView::OnWriteFailed(std::uint32_t parameter)
+{
+    if (parameter != Variable && parameter != Direction)
+        return;
+    m_step.ShowMessage(QStringLiteral("The device has not taken this value"));
+    GetContext().device.RequestRead(parameter);
+}
+
+void CTransmitterCalibrationView::OnParameter(std::uint32_t parameter)
+{
+    for (const auto& choice : Choices) {
+        if (choice.parameter != parameter)
+            continue;
+        const bool isZero = GetContext().device.GetValue(parameter).toInt() == 0;
+        GetFields().Get<COptionButton>(choice.zero).setChecked(isZero);
+        GetFields().Get<COptionButton>(choice.one).setChecked(!isZero);
+        Show();
+    }
+}
+
+// Tuning takes many steps, one after another; only the end of a calibration has to be seen first.
+bool CTransmitterCalibrationView::CanStart() const
+{
+    const CDeviceProcedure& procedure = m_step.GetProcedure();
+    const bool isTuned
+        = procedure.GetState() == CDeviceProcedure::EState::Finished && procedure.GetCommand() >= UpperUp;
+    return m_end.IsValid() && (m_step.IsIdle() || isTuned);
+}
+
+void CTransmitterCalibrationView::Show()
+{
+    const bool mayEdit = GetController().IsEditAllowed();
+    const bool isOffline = GetFields().Get<COptionButton>(306).isChecked();
+    m_end.Enable(m_step.IsIdle());
+    m_step.AllowStart(CanStart());
+    for (const int button : { Up, Down })
+        GetFields().Get<CButton>(button).setEnabled(mayEdit && isOffline && CanStart());
+    for (const auto& choice : Choices) {
+        for (const int option : { choice.zero, choice.one })
+            GetFields().Get<COptionButton>(option).setEnabled(mayEdit && !m_step.GetProcedure().CanAbort());
+    }
+}
+
+void CTransmitterCalibrationView::RefreshControls()
+{
+    CDeviceView::RefreshControls();
+    Show();
+}

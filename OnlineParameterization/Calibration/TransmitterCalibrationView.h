@@ -1,0 +1,30 @@
+#pragma once
+
+#include "OnlineParameterization/Calibration/CalibrationStep.h"
+#include "OnlineParameterization/Calibration/CurrentEndPoints.h"
+
+// Calibrates the current output that tells the position: the user tunes it in small steps until a meter shows the
+// current of the end, and confirms that. Also chooses what it tells.
+class CTransmitterCalibrationView final : public CDeviceView {
+public:
+    CTransmitterCalibrationView(std::int32_t viewId, const SPageContext& context);
+
+    void Activate() override;
+    void RefreshControls() override;
+
+protected:
+    void OnParameter(std::uint32_t parameter) override;
+    void OnWriteFailed(std::uint32_t parameter) override;
+
+private:
+    void Order(std::uint32_t command, double argument = 0);
+    void OnReply(const CDeviceCommand::SReply& reply);
+    void Start(std::uint32_t upper, std::uint32_t lower);
+    bool CanStart() const;
+    void Show();
+
+    CCurrentEndPoints m_end { *this, "TT_TCAV" };
+    CCalibrationStep m_step;
+    CDeviceCommand::CCaller m_orders; // of what takes no time
+    bool m_wasIdle = true;
+};

@@ -1,0 +1,85 @@
+#include "Tests/OnlineParameterization/Calibration/OpenedCalibration.h"
+#include "UIFramework/Display/Dial.h"
+#include "UIFramework/Widgets/OptionButton.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+class PressureCalibrationThreads : public OpenedCalibration {
+protected:
+    enum EOption : std::size_t { Supply, Plus, Minus, Lower, Upper };
+
+    QWidget& OpenReady()
+    {
+        QWidget& page = Open(1403).GetPage();
+        EXPECT_TRUE(Reaches([&] { return FindFields<COptionButton>(page).at(Supply)->isEnabled(); }, 100ms));
+        return page;
+    }
+    static void Choose(const QWidget& page, EOption option) { FindFields<COptionButton>(page).at(option)->click(); }
+    void Put(std::uint8_t index, const char* record) const
+    {
+        const auto [slot, address] = CDeviceMemory::Locate(EDeviceBlock::Positioner, index);
+        Change([&](CPositioner& device) { device.Set(slot, address, EncodeRecord(record), true); });
+    }
+};
+
+TEST_F(PressureCalibrationThreads, CalibrateEachSensorAtBothEnds)
+{
+    Put(102, "b0"); // double acting
+    const QWidget& page = OpenReady();
+    std::string expected;
+    for (const auto& [sensor, upper] : { std::pair { Supply, 1 }, { Plus, 3 }, { Minus, 5 } }) {
+        Choose(page, sensor);
+        for (const EOption end : { Lower, Upper }) {
+            Choose(page, end);
+            ASSERT_TRUE(Press(page, "Calibrate"));
+            ASSERT_TRUE(Says(
+                page, end == Upper ? "Upper calibration was successful." : "Lower calibration was successful.", 200ms));
+            ASSERT_TRUE(Press(page, "OK"));
+        }
+        const std::string value = FindFields<CEntryBox>(page).at(1)->text().remove(QStringLiteral(".0")).toStdString();
+        expected += std::to_string(upper + 1) + ":0 " + std::to_string(upper) + ':' + value + ' ';
+    }
+    EXPECT_EQ(expected, GetCommands());
+}
+
+TEST_F(PressureCalibrationThreads, TellWhyAStepHasFailed)
+{
+    const QWidget& page = OpenReady();
+    Choose(page, Upper);
+    Type(*FindFields<CEntryBox>(page).at(1), "0.01");
+    ASSERT_TRUE(Press(page, "Calibrate"));
+    EXPECT_TRUE(Says(page, "Upper calibration failed, parameter too small.", 200ms));
+    ASSERT_TRUE(Press(page, "OK"));
+
+    Change([](CPositioner& device) { device.isStuck = true; });
+    Choose(page, Lower);
+    ASSERT_TRUE(Press(page, "Calibrate"));
+    ASSERT_TRUE(Says(page, "Communication timed out", 500ms));
+    ASSERT_TRUE(Press(page, "OK"));
+    ASSERT_TRUE(Press(page, "Calibrate")); // which it still does
+    EXPECT_TRUE(Says(page, "Calibration in progress.", 0ms));
+    EXPECT_TRUE(Press(page, "Cancel"));
+    EXPECT_TRUE(HasLabel(page, "Supply Pressure Low calibration is aborted"));
+}
+
+TEST_F(PressureCalibrationThreads, LookRightInAnyLanguage)
+{
+    for (const auto& [language, name, calibrate] :
+        { std::tuple { 1033, "en", "Calibrate" }, { 1031, "de", "Kalibrieren" } }) {
+        Speak(language);
+        QWidget& page = OpenReady();
+        ASSERT_TRUE(Reaches([&] { return FindButton(page, calibrate) != nullptr; }));
+        Choose(page, Upper);
+        EXPECT_TRUE(Reaches([&] { return FindFields<CDial>(page).at(0)->Get().value.has_value(); }));
+        Picture(page, 1403, (std::string("idle-") + name).c_str());
+        ASSERT_TRUE(Press(page, calibrate));
+        LetPass(200ms);
+        Picture(page, 1403, (std::string("running-") + name).c_str());
+        LetPass(2s);
+        Press(page, "OK");
+    }
+}
+
+}

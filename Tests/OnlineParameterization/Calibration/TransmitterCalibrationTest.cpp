@@ -1,0 +1,83 @@
+#include "Tests/OnlineParameterization/Calibration/OpenedCalibration.h"
+#include "UIFramework/Widgets/OptionButton.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+class TransmitterCalibrationThreads : public OpenedCalibration {
+protected:
+    static COptionButton& GetOption(const QWidget& page, const char* caption)
+    {
+        for (auto* option : FindFields<COptionButton>(page)) {
+            if (option->text() == QString::fromLatin1(caption))
+                return *option;
+        }
+        throw std::invalid_argument(caption);
+    }
+};
+
+TEST_F(TransmitterCalibrationThreads, TuneAndConfirmEachEnd)
+{
+    const QWidget& page = OpenByNumber(1405);
+    GetOption(page, "Online").click();
+    Settle();
+    EXPECT_FALSE(FindButton(page, "UP"));
+    GetOption(page, "Offline").click();
+    ASSERT_TRUE(Reaches([&] { return FindButton(page, "UP") != nullptr; }, 0ms));
+    GetOption(page, "Upper value:").click();
+    Settle();
+    for (const char* button : { "UP", "UP", "DOWN" }) {
+        ASSERT_TRUE(Press(page, button));
+        ASSERT_TRUE(Reaches([&] { return FindButton(page, button) != nullptr; }, 200ms)) << "without an OK";
+    }
+    EXPECT_TRUE(HasLabel(page, "Transmitter High DOWN Calibration is FINISHED"));
+    ASSERT_TRUE(Press(page, "Calibrate"));
+    ASSERT_TRUE(Says(page, "Transmitter High Calibration is FINISHED", 200ms));
+    EXPECT_EQ("13:0 38:0 37:20 16:20 16:20 17:20 14:20 ", GetCommands());
+}
+
+TEST_F(TransmitterCalibrationThreads, StopTheDeviceOnCancel)
+{
+    Change([](CPositioner& device) { device.isStuck = true; });
+    const QWidget& page = OpenByNumber(1405);
+    ASSERT_TRUE(Press(page, "Calibrate"));
+    ASSERT_TRUE(Says(page, "Transmitter Low Calibration is IN PROGRESS", 200ms));
+    ASSERT_TRUE(Press(page, "Cancel"));
+    EXPECT_TRUE(Says(page, "Transmitter Low Calibration is ABORTED", 200ms));
+    EXPECT_EQ("15:4 255:0 ", GetCommands());
+}
+
+TEST_F(TransmitterCalibrationThreads, ShowWhatTheDeviceTransmits)
+{
+    const QWidget& page = OpenByNumber(1405);
+    for (const char* choice : { "Setpoint", "Position", "Reverse", "Normal" }) {
+        GetOption(page, choice).click();
+        Settle();
+        EXPECT_TRUE(GetOption(page, choice).isChecked()) << choice;
+    }
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    GetOption(page, "Reverse").click();
+    EXPECT_TRUE(Says(page, "The device has not taken this value", 0ms));
+    EXPECT_TRUE(Reaches([&] { return GetOption(page, "Normal").isChecked(); }, 0ms));
+    GetOption(page, "Online").click();
+    EXPECT_TRUE(Says(page, "The device has not taken the command.", 0ms));
+}
+
+TEST_F(TransmitterCalibrationThreads, LookRightInAnyLanguage)
+{
+    for (const auto& [language, name, calibrate] :
+        { std::tuple { 1033, "en", "Calibrate" }, { 1031, "de", "Kalibrieren" } }) {
+        Speak(language);
+        QWidget& page = OpenByNumber(1405);
+        ASSERT_TRUE(Reaches([&] { return FindButton(page, calibrate) != nullptr; }));
+        Picture(page, 1405, (std::string("idle-") + name).c_str());
+        ASSERT_TRUE(Press(page, calibrate));
+        LetPass(200ms);
+        Picture(page, 1405, (std::string("running-") + name).c_str());
+        LetPass(2s);
+        Press(page, "OK");
+    }
+}
+
+}
