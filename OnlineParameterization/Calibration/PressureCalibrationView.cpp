@@ -40,9 +40,9 @@ enum EField {
 constexpr char Table[] = R"(
 page 447 252
 group     -   6  48 216  30 "Pressure Calibration Selection"
-option  799  16  61  68  12 "Supply Pressure" first
-option  816  88  61  62  12 "C+ Pressure"
-option  798 154  61  62  12 "C- Pressure"
+option  799  16  61  72  12 "Supply Pressure" first
+option  816  92  61  60  12 "C+ Pressure"
+option  798 156  61  60  12 "C- Pressure"
 group     -   6  80 216  76 "Endpoint selection"
 option  796  16  94  74  12 "Lower Value:" first
 entry   441 106  93  40  13 right disabled TT_PCAV_ED_EDITLOWER

@@ -2,6 +2,8 @@
 #include "UIFramework/Widgets/ChoiceBox.h"
 #include "UIFramework/Widgets/ListBox.h"
 
+#include <QRadioButton>
+
 namespace {
 
 using namespace std::chrono_literals;
@@ -186,6 +188,30 @@ TEST_F(AutomaticCalibrationThreads, StartOnlyOutOfService)
     EXPECT_FALSE(FindButton(page, "Start"));
     Change([](CPositioner& device) { device.SetMode(128); });
     EXPECT_TRUE(Reaches([&] { return FindButton(page, "Start") != nullptr; }));
+}
+
+TEST_F(AutomaticCalibrationThreads, LeaveNothingToAnObserver)
+{
+    EXPECT_TRUE(control->Close());
+    control.reset();
+    EXPECT_TRUE(dtm.ReleaseCommunication() && dtm.Release() && dtm.Create(CRegisteredDtm::ProgId) && dtm.InitNew()
+        && dtm.SetEnvironment() && dtm.SetDeviceType() && dtm.SetUser(u"observer"));
+    Connect();
+    DtmWithControl::Open();
+    for (const std::int32_t viewId : { 1401, 1403, 1404, 1405 }) {
+        const QWidget& page = OpenByNumber(viewId);
+        LetPass(4s);
+        for (const auto* input : FindFields<QWidget>(page)) {
+            const bool isInput = dynamic_cast<const CChoiceBox*>(input) != nullptr
+                || dynamic_cast<const CEntryBox*>(input) != nullptr
+                || dynamic_cast<const QRadioButton*>(input) != nullptr;
+            const auto* const entry = dynamic_cast<const CEntryBox*>(input);
+            const bool isReadOnly = entry != nullptr && entry->isReadOnly();
+            EXPECT_FALSE(isInput && !isReadOnly && input->isVisible() && input->isEnabled()) << viewId;
+        }
+        for (const char* button : { "Start", "YES", "Modify Settings", "Calibrate", "Reset", "UP", "DOWN" })
+            EXPECT_FALSE(FindButton(page, button)) << viewId << button;
+    }
 }
 
 TEST_F(AutomaticCalibrationThreads, LookRightInAnyLanguage)

@@ -64,6 +64,23 @@ TEST_F(PressureCalibrationThreads, TellWhyAStepHasFailed)
     EXPECT_TRUE(HasLabel(page, "Supply Pressure Low calibration is aborted"));
 }
 
+TEST_F(PressureCalibrationThreads, StopWhenTheSensorsAreGone)
+{
+    constexpr std::uint8_t PositionerSettings = 165;
+    Change([](CPositioner& device) { device.isStuck = true; });
+    const QWidget& page = OpenReady();
+    ASSERT_TRUE(Press(page, "Calibrate"));
+    ASSERT_TRUE(Says(page, "Calibration in progress.", 200ms));
+    Put(PositionerSettings, "b0 b0 z6 w6300 w6300 w4600 w4600");
+    ASSERT_TRUE(Says(page, "NO PRESSURE BOARD AVAILABLE"));
+    EXPECT_TRUE(HasLabel(page, "Supply Pressure Low calibration is aborted"));
+    EXPECT_FALSE(FindFields<CDial>(page).at(0)->Get().value);
+    ASSERT_TRUE(Press(page, "OK"));
+    EXPECT_FALSE(FindButton(page, "Calibrate"));
+    Put(PositionerSettings, "b0 b1 z6 w6300 w6300 w4600 w4600");
+    EXPECT_TRUE(Reaches([&] { return FindButton(page, "Calibrate") != nullptr; }));
+}
+
 TEST_F(PressureCalibrationThreads, LookRightInAnyLanguage)
 {
     for (const auto& [language, name, calibrate] :
