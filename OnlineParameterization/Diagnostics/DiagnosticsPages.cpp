@@ -2,6 +2,7 @@
 #include "OnlineParameterization/Diagnostics/EventLogView.h"
 #include "OnlineParameterization/Diagnostics/FailureModeView.h"
 #include "OnlineParameterization/Diagnostics/RampTestView.h"
+#include "OnlineParameterization/Diagnostics/StrokeTestView.h"
 #include "OnlineParameterization/Diagnostics/TravelHistogramView.h"
 #include "OnlineParameterization/Diagnostics/TrendView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
@@ -15,7 +16,7 @@ std::span<const SPageRow> GetDiagnosticsPages()
         { 1302, MakeView<CTrendView> }, // trends
         { 1303, MakeView<CMissingView> }, // multi-step test
         { 1304, MakeView<CRampTestView> }, // ramp test
-        { 1305, MakeView<CMissingView> }, // partial stroke test
+        { 1305, MakeView<CStrokeTestView> }, // partial stroke test
         { 1306, MakeView<CMissingView> }, // data logger
         { 1307, MakeView<CEventLogView> }, // event log
         { 1601, MakeView<CFailureModeView> }, // failure mode

@@ -88,6 +88,8 @@ void CTestView::UpdateEditability()
             DrawPlan();
             ShowStatus(IsServiceRight() ? "" : NotOutOfService);
             OnApplied();
+        } else {
+            ShowStatus("The device does not hold all these settings");
         }
     }
     TryToFetch();
@@ -193,6 +195,8 @@ void CTestView::OnFrame(const CFrameUpload::SFrame& frame)
 
 void CTestView::DrawPositions(const CFrameUpload::SFrame& frame)
 {
+    if (frame.number == 0 && !frame.data.empty())
+        OnFirstPosition(frame.data.front() / 100.0);
     const int first = frame.number * FrameSamples;
     const auto getTime = [&](int sample) { return m_plan.recordingStart + sample / SamplesPerSecond; };
     if (frame.data.empty())

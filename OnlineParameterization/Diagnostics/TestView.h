@@ -58,11 +58,13 @@ protected:
 
     // What each page may add.
     virtual int CountVectorFrames() const { return 1; }
+    virtual void OnFirstPosition(double) { } // that was recorded; the plan can still be drawn anew
     virtual void OnVectors(const CFrameUpload::SFrame&) { }
     virtual void OnResults() { } // all that could be fetched is drawn
     virtual void OnApplied() { } // the device has told that it holds the settings; the plan is drawn
     virtual void OnFinished() { FetchResults(); } // the device has ended the test
     virtual void OnFileOpened() { }
+    virtual void DrawPlan(); // and nothing else
     virtual void ClearResults(); // and all curves
     virtual void EnableButtons(); // after each change
 
@@ -74,7 +76,6 @@ protected:
     void AbortTest();
     void FetchResults(); // as soon as the settings are known
     void StopFetching();
-    void DrawPlan();
     void WidenAxis(double position); // so that it can be seen
     void ShowStatus(const char* caption); // empty: that of the test
     double GetSetting(std::uint32_t parameter) const { return GetContext().device.GetValue(parameter).toDouble(); }

@@ -19,7 +19,7 @@ protected:
     }
     ~OpenedTest() override { CResultFiles::choose = {}; }
 
-    const QWidget& OpenTest(std::int32_t viewId)
+    QWidget& OpenTest(std::int32_t viewId)
     {
         page = &Open(viewId).GetPage();
         EXPECT_TRUE(Passes([&] { return IsUsable(*page); })) << viewId;
@@ -100,5 +100,5 @@ protected:
 
     const TemporaryFolder folder;
     const QString path = QString::fromStdString((folder.Path() / "results").string());
-    const QWidget* page = nullptr;
+    QWidget* page = nullptr;
 };

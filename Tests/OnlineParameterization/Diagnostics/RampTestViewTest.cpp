@@ -30,7 +30,7 @@ TEST_F(RampTestThreads, GoFromTheSettingsToTheCurve)
     EXPECT_NEAR(70, curve[60].y(), 3) << "6 s later it rests at the first break point";
     EXPECT_NEAR(30, curve[205].y(), 3);
     EXPECT_FALSE(CanPress("Start"));
-    control->SavePicture("ramp");
+    ::SavePicture(*page, QStringLiteral("ramp"));
     ExpectFilesToKeepAll();
 }
 
