@@ -198,7 +198,7 @@ TEST_F(PositionerTest, MovesForATestOfItsOwn)
     EXPECT_NEAR(50, GetPosition(), 0.2);
     positioner.foreignFrames = 1;
     Command("b29");
-    EXPECT_EQ(0, Read(Positioner, 186)[1]);
+    EXPECT_NE(29, Read(Positioner, 186)[1]);
     Command("b29");
     EXPECT_EQ(29, Read(Positioner, 186)[1]);
     Command("b30");

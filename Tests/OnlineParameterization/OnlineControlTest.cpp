@@ -100,7 +100,7 @@ TEST_F(OnlineControlThreads, SpeaksTheLanguageOfTheDtm)
     control->SavePicture("disconnected");
     constexpr LONG German = 1031;
     EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(German, answer); }));
-    EXPECT_TRUE(control->Shows(QStringLiteral("noch nicht verfügbar")));
+    EXPECT_TRUE(control->Shows(QStringLiteral("Alarme:")));
     EXPECT_EQ(QStringLiteral("Übersicht"), navigation.FindItemByViewId(1100)->text(0));
     EXPECT_EQ(1200, navigation.GetItemData(navigation.GetSelectedItem())->viewId);
     control->SavePicture("german");
