@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Diagnostics/DiagnosisMenuView.h"
 #include "OnlineParameterization/Diagnostics/EventLogView.h"
 #include "OnlineParameterization/Diagnostics/FailureModeView.h"
+#include "OnlineParameterization/Diagnostics/MultiStepTestView.h"
 #include "OnlineParameterization/Diagnostics/RampTestView.h"
 #include "OnlineParameterization/Diagnostics/StrokeTestView.h"
 #include "OnlineParameterization/Diagnostics/TravelHistogramView.h"
@@ -14,7 +15,7 @@ std::span<const SPageRow> GetDiagnosticsPages()
         { 1300, MakeView<CDiagnosisMenuView> }, // diagnostics
         { 1301, MakeView<CTravelHistogramView> }, // histogram
         { 1302, MakeView<CTrendView> }, // trends
-        { 1303, MakeView<CMissingView> }, // multi-step test
+        { 1303, MakeView<CMultiStepTestView> }, // multi-step test
         { 1304, MakeView<CRampTestView> }, // ramp test
         { 1305, MakeView<CStrokeTestView> }, // partial stroke test
         { 1306, MakeView<CMissingView> }, // data logger

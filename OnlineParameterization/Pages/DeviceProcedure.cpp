@@ -366,7 +366,8 @@ QString CDeviceProcedure::GetText() const
     const bool isUnheard = m_state == EState::Aborting && m_isAbortFailed;
     QString text
         = translate(QString::fromLatin1(isUnheard ? "%1 still runs. Abort again." : found->text)).arg(translate(name));
-    const QString reason = CDeviceUIState::GetCommandResultText(m_result);
+    constexpr std::uint32_t NoError = 1;
+    const QString reason = m_result != NoError ? CDeviceUIState::GetCommandResultText(m_result) : QString();
     if ((m_state == EState::Failed || m_state == EState::Aborted) && !reason.isEmpty())
         text += u' ' + translate(reason);
     return text;
