@@ -284,8 +284,9 @@ void CStrokeTestView::UpdateEditability()
     if (IsReading())
         return;
     m_isStarting = false;
-    if (std::exchange(m_isStopping, false) && m_isAutomatic)
-        ShowStatus("The automatic test is still on. Abort it again.");
+    m_isStopping = m_isStopping && m_isAutomatic;
+    if (m_isStopping)
+        ShowStatus("The automatic test may still be on. Abort it again.");
 }
 
 void CStrokeTestView::EnableButtons()

@@ -40,5 +40,5 @@ private:
     bool m_hasUploaded = false;
     bool m_isAutomatic = false; // as the device has told last
     bool m_isStarting = false; // the automatic test
-    bool m_isStopping = false;
+    bool m_isStopping = false; // until it is off
 };

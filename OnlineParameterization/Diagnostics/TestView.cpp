@@ -136,8 +136,10 @@ void CTestView::OnTestChange()
 {
     const EState state = m_run.GetState();
     const bool isNews = std::exchange(m_shownState, state) != state;
-    if (isNews && m_run.IsRunning())
+    if (isNews && m_run.IsRunning()) {
         m_isApplied = m_wantsResults = false;
+        m_lostFrames = 0;
+    }
     if (isNews)
         m_status.clear();
     RefreshStatus();

@@ -19,10 +19,10 @@ protected:
     }
     ~OpenedTest() override { CResultFiles::choose = {}; }
 
-    QWidget& OpenTest(std::int32_t viewId)
+    QWidget& OpenTest(std::int32_t viewId, bool isFree = true)
     {
         page = &Open(viewId).GetPage();
-        EXPECT_TRUE(Passes([&] { return IsUsable(*page); })) << viewId;
+        EXPECT_TRUE(!isFree || Passes([&] { return IsUsable(*page); })) << viewId;
         return *page;
     }
     // Time goes by fast for the page, but not while the bus is at work.
@@ -43,7 +43,15 @@ protected:
     }
     bool Shows(const char* text)
     {
-        return Passes([&] { return HasLabel(*page, text); });
+        const bool isShown = Passes([&] { return HasLabel(*page, text); });
+        EXPECT_TRUE(isShown) << GetStatus();
+        return isShown;
+    }
+    std::string GetStatus() const
+    {
+        const auto labels = FindFields<CLabel>(*page);
+        const auto found = std::ranges::find_if(labels, [](const CLabel* label) { return label->wordWrap(); });
+        return found != labels.end() ? (*found)->text().toStdString() : std::string();
     }
     bool CanPress(const char* caption) const
     {

@@ -1,11 +1,23 @@
 #include "Tests/OnlineParameterization/Diagnostics/OpenedTest.h"
 
+#include <cmath>
+
 namespace {
 
 using namespace std::chrono_literals;
-using RampTestThreads = OpenedTest;
 
 constexpr std::int32_t RampView = 1304;
+
+struct RampTestThreads : OpenedTest {
+    void Start()
+    {
+        OpenTest(RampView);
+        Press("Default");
+        Press("Apply");
+        Press("Start");
+        ASSERT_TRUE(Shows("Ramp Test in progress."));
+    }
+};
 
 TEST_F(RampTestThreads, GoFromTheSettingsToTheCurve)
 {
@@ -32,6 +44,50 @@ TEST_F(RampTestThreads, GoFromTheSettingsToTheCurve)
     EXPECT_FALSE(CanPress("Start"));
     ::SavePicture(*page, QStringLiteral("ramp"));
     ExpectFilesToKeepAll();
+}
+
+TEST_F(RampTestThreads, CanBeAbortedAlsoAfterTheUserWasElsewhere)
+{
+    Start();
+    Open(1500);
+    OpenTest(RampView, false);
+    EXPECT_TRUE(HasLabel(*page, "Ramp Test in progress."));
+    Press("Abort");
+    ASSERT_TRUE(Shows("Ramp Test aborted."));
+    EXPECT_TRUE(std::ranges::count(GetCommands(), 255) > 0);
+    EXPECT_TRUE(GetCurve("Output Position").empty());
+    EXPECT_TRUE(Passes([&] { return IsUsable(*page); }));
+    EXPECT_FALSE(CanPress("Start"));
+}
+
+TEST_F(RampTestThreads, FetchWhatEndedMeanwhileAndNameWhatIsMissing)
+{
+    Start();
+    Open(1500);
+    LetDevicePass(40s);
+    positioner.Run([](CPositionerChannel& channel) { channel.device.foreignFrames = 3; });
+    OpenTest(RampView, false);
+    ASSERT_TRUE(Shows("Results plotting completed\nLost Frames: 1"));
+    const auto& curve = GetCurve("Output Position");
+    ASSERT_EQ(1U + 260 - 61, curve.size());
+    EXPECT_TRUE(std::isnan(curve.front().y()));
+    EXPECT_EQ(5 + 6.1, curve[1].x()) << "the others stay where they belong";
+    EXPECT_NEAR(70, curve[1].y(), 3);
+    ::SavePicture(*page, QStringLiteral("ramp-gap"));
+    ExpectFilesToKeepAll();
+}
+
+TEST_F(RampTestThreads, StartOnlyOutOfService)
+{
+    SetMode(8);
+    OpenTest(RampView);
+    Press("Apply");
+    ASSERT_TRUE(Shows("Put the device into Out of Service"));
+    EXPECT_FALSE(CanPress("Start"));
+    SetMode(OutOfService);
+    EXPECT_TRUE(Passes([&] { return CanPress("Start"); }));
+    SetMode(8);
+    EXPECT_TRUE(Passes([&] { return !CanPress("Start"); }));
 }
 
 }

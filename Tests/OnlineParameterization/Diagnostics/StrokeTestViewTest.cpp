@@ -7,8 +7,18 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::int32_t StrokeView = 1305;
+constexpr int StartCommand = 28;
 
 struct StrokeTestThreads : OpenedTest {
+    const CDeviceMemory::Address StrokeSettings = CDeviceMemory::Locate(EDeviceBlock::Positioner, 163);
+
+    int GetMode() const // in the device
+    {
+        Bytes record;
+        const auto [slot, index] = StrokeSettings;
+        positioner.Run([&](CPositionerChannel& channel) { channel.device.Read(slot, index, record); });
+        return record.at(0);
+    }
     void Apply()
     {
         Press("Default");
@@ -35,6 +45,60 @@ TEST_F(StrokeTestThreads, GoFromTheSettingsToTheCurve)
     EXPECT_EQ(2U, GetCurve("t63").size());
     ::SavePicture(*page, QStringLiteral("stroke"));
     ExpectFilesToKeepAll();
+    ::SavePicture(*page, QStringLiteral("stroke-loaded"));
+}
+
+TEST_F(StrokeTestThreads, RunAtIntervalsUntilThatIsSwitchedOff)
+{
+    OpenTest(StrokeView);
+    auto& mode = FindField<CChoiceBox>(*page, "PST mode:");
+    const auto& list = *FindFields<CListBox>(*page).front();
+    QTest::keyClick(&mode, Qt::Key_Down);
+    ASSERT_FALSE(CanPress("Apply"));
+    Press("Start");
+    ASSERT_TRUE(HasLabel(*page, "Put the device into In Service"));
+    EXPECT_EQ(0, std::ranges::count(GetCommands(), StartCommand));
+
+    SetMode(8);
+    ASSERT_TRUE(Passes([&] { return HasLabel(*page, "AUTO"); }));
+    Press("Start");
+    ASSERT_TRUE(Shows("Partial Stroke Test in progress.")) << "the first one comes at once";
+    EXPECT_EQ(1, GetMode());
+    EXPECT_EQ(7, list.count());
+    ::SavePicture(*page, QStringLiteral("stroke-automatic"));
+    LetDevicePass(60s);
+    Press("Upload Last");
+    ASSERT_TRUE(Shows("Results plotting completed"));
+    EXPECT_FALSE(GetCurve("Output Position").empty());
+    EXPECT_EQ(8, list.count());
+
+    SetMode(OutOfService);
+    const auto [slot, index] = StrokeSettings;
+    SetFault("WriteRequest " + std::to_string(slot) + '/' + std::to_string(index), EBusFault::DeviceError);
+    Press("Abort");
+    ASSERT_TRUE(Shows("The automatic test may still be on. Abort it again."));
+    EXPECT_EQ(1, GetMode());
+    SetFault({}, EBusFault::None);
+    Press("Abort");
+    EXPECT_TRUE(Passes([&] { return IsUsable(*page) && CanPress("Apply"); }));
+    EXPECT_EQ(0, GetMode());
+    EXPECT_EQ(2, std::ranges::count(GetCommands(), 255));
+    EXPECT_EQ(1, list.count());
+}
+
+TEST_F(StrokeTestThreads, ShowNoTimeThatDidNotCome)
+{
+    OpenTest(StrokeView);
+    Apply();
+    Press("Start");
+    ASSERT_TRUE(Shows("Partial Stroke Test in progress."));
+    LetDevicePass(20s);
+    Press("Upload");
+    ASSERT_TRUE(Passes([&] { return std::ranges::count(GetCommands(), 29) == 2; }));
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    ASSERT_TRUE(Shows("Results plotting completed\nLost Frames: 1"));
+    EXPECT_EQ(100U, GetCurve("Output Position").size());
+    EXPECT_FALSE(GetPlot().FindChannel(QStringLiteral("t63"))->isShown);
 }
 
 }
