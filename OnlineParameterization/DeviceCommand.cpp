@@ -11,7 +11,6 @@ namespace {
 
 enum ERecord : std::uint32_t { Request = 199, Status = 200, Response = 201, Argument = 202, Completion = 203 };
 
-constexpr auto LongestWrite = 1s; // for the bus to take it or to fail
 constexpr auto LongestAnswer = 1s; // then it is asked for again
 constexpr int MostQuestions = 10;
 constexpr int MostAborts = 60;
@@ -127,8 +126,8 @@ void CDeviceCommand::KeepRunning()
 void CDeviceCommand::Write(const SCommand& command)
 {
     m_last = command;
-    m_stage = EStage::Writing;
-    StartTimer(LongestWrite, &CDeviceCommand::OnWritten); // perhaps: its answer will tell
+    m_stage = EStage::Writing; // until the DTM tells its end: a silent device takes seconds
+    StopTimer();
     const bool isRequested = LogFailureOf(u"A command could not be given to the device.", HERE, [&] {
         EnterRecord(command);
         m_device.RequestWrite(Request, Context, command.number == AbortCommand);

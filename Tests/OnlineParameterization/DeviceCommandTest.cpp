@@ -163,6 +163,21 @@ TEST_F(DeviceCommandThreads, RepeatsAnAbortUntilTheDeviceHasIt)
     EXPECT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AbortCommand; }));
 }
 
+// A device that is silent fails a write long after the second in which others answer.
+TEST_F(DeviceCommandThreads, RepeatsAnAbortThatFailsLate)
+{
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(300); });
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    EXPECT_TRUE(caller->Abort());
+    controller.clock.Advance(std::chrono::seconds(1));
+    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Refused));
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(Waits([&] {
+        controller.clock.Advance(std::chrono::seconds(1));
+        return GetLastCommand() == CDeviceCommand::AbortCommand;
+    }));
+}
+
 TEST_F(DeviceCommandThreads, HearsOfACommandWhoseAnswerComesLate)
 {
     SetFault("ReadRequest", EBusFault::DeviceError);
