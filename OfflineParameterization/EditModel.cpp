@@ -40,6 +40,7 @@ void CEditModel::Start()
         controller.IsDataSetLocked() ? IStatusArea::ELock::DataSet : IStatusArea::ELock::DataSetLocked);
     m_parts->face.BuildNavigationLayout();
     m_parts->data.Manage(EEditRequest::ForgetReads, {});
+    m_isTransferring = IsTransferRequested(); // of which nobody has told this user interface
     EnableButtons();
     ShowNotice();
     m_parts->face.ShowUserView();
@@ -64,14 +65,12 @@ void CEditModel::UpdateUI(std::int32_t kind, const _bstr_t& data)
         break;
     case ControlUpdate::DownloadStarted:
     case ControlUpdate::UploadStarted:
-        OnTransfer(true);
-        break;
     case ControlUpdate::DownloadEnded:
     case ControlUpdate::UploadEnded:
-        OnTransfer(false);
+        OnTransfer();
         break;
     case ControlUpdate::ParameterUpdatersRan:
-        if (m_transfers == 0)
+        if (!m_isTransferring)
             RefreshPages();
         break;
     default:
@@ -111,11 +110,10 @@ void CEditModel::ShowNotice() const
     GetController().ShowNotice(key != nullptr ? GetDTMText(QString::fromLatin1(key)) : QString());
 }
 
-void CEditModel::OnTransfer(bool hasBegun)
+void CEditModel::OnTransfer()
 {
-    // The control may have been opened in the middle of one.
-    m_transfers = std::max(0, m_transfers + (hasBegun ? 1 : -1));
-    if (m_transfers == 0)
+    m_isTransferring = IsTransferRequested();
+    if (!m_isTransferring)
         RefreshPages();
     EnableButtons();
 }
@@ -173,7 +171,7 @@ void CEditModel::EnableButtons() const
 {
     if (m_parts->methods.IsMethodRunning())
         return;
-    const bool isIdle = m_transfers == 0;
+    const bool isIdle = !m_isTransferring;
     const bool isValid = GetController().GetNavigationArea()->GetMaxState() != std::uint32_t(EDataState::Error);
     const bool canStore = MayStore() && m_canStore && isValid;
     IActionArea& actions = *GetController().GetActionArea();
@@ -259,7 +257,7 @@ bool CEditModel::StoreEntries()
 
 void CEditModel::Cancel()
 {
-    if (m_transfers > 0 || (m_isModified && !AskUser(Title, "OFFLINEUI_ASK_USER_CLOSE_UI"))
+    if (m_isTransferring || (m_isModified && !AskUser(Title, "OFFLINEUI_ASK_USER_CLOSE_UI"))
         || IsMethodRunning("OFFLINEUI_CANNOT_CLOSE_UI"))
         return;
     if (IsEditAllowed())

@@ -36,13 +36,14 @@ private:
     void ReadInformation(const _bstr_t& information);
     void ChangeLanguage();
     void ShowNotice() const;
-    void OnTransfer(bool hasBegun);
+    void OnTransfer();
+    bool IsTransferRequested() const { return m_parts->data.GetItem(u"IsTransferring") == QStringLiteral("1"); }
     // The data set may hold something else now. What the user has entered stays.
     void RefreshPages() const;
     void RefreshFields(std::int32_t viewId) const; // of a page that the DTM describes
 
     void EnableButtons() const;
-    bool MayStore() const { return m_transfers == 0 && IsEditAllowed(); }
+    bool MayStore() const { return !m_isTransferring && IsEditAllowed(); }
     // Tells the user so when a method of the device still runs.
     bool IsMethodRunning(const char* messageKey) const;
     // False when something was not stored; the user has been told.
@@ -52,7 +53,7 @@ private:
     bool SetValue(CUIEventBase& event, const QString& tag, const QString& value) override;
 
     std::optional<SParts> m_parts;
-    int m_transfers = 0; // of the whole data set, that run or wait
+    bool m_isTransferring = false; // the whole data set, or is about to
     bool m_isModified = false; // the DTM keeps values that are not stored yet
     bool m_canStore = true; // the user has changed something since the last time, or just begun
 };

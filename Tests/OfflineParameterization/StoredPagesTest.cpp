@@ -219,12 +219,14 @@ TEST_F(StoredPagesThreads, WaitForTheEndOfATransfer)
 {
     SetBusTime(std::chrono::milliseconds(2));
     Connect();
-    auto& model = FindField<CEntryBox>(Open(3006), "Model Number:");
     const _bstr_t id = u"7";
     EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
         return dtm.As<IDtmOnlineParameter>()->UploadRequest(id.GetBSTR(), nullptr, answer);
     }));
     ASSERT_TRUE(Waits([&] { return !CanClick("OK"); }));
+    ASSERT_TRUE(control->Close());
+    DtmWithControl::Open(); // in the middle of it
+    auto& model = FindField<CEntryBox>(Open(3006), "Model Number:");
     Type(model, "C-9");
     EXPECT_FALSE(CanClick("Apply"));
     EXPECT_TRUE(Waits([&] { return CanClick("Apply"); }));
