@@ -1,3 +1,4 @@
+#include "OnlineParameterization/Diagnostics/DataLoggerView.h"
 #include "OnlineParameterization/Diagnostics/DiagnosisMenuView.h"
 #include "OnlineParameterization/Diagnostics/EventLogView.h"
 #include "OnlineParameterization/Diagnostics/FailureModeView.h"
@@ -7,7 +8,6 @@
 #include "OnlineParameterization/Diagnostics/TravelHistogramView.h"
 #include "OnlineParameterization/Diagnostics/TrendView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
-#include "OnlineParameterization/Pages/TextView.h"
 
 std::span<const SPageRow> GetDiagnosticsPages()
 {
@@ -18,7 +18,7 @@ std::span<const SPageRow> GetDiagnosticsPages()
         { 1303, MakeView<CMultiStepTestView> }, // multi-step test
         { 1304, MakeView<CRampTestView> }, // ramp test
         { 1305, MakeView<CStrokeTestView> }, // partial stroke test
-        { 1306, MakeView<CMissingView> }, // data logger
+        { 1306, MakeView<CDataLoggerView> }, // data logger
         { 1307, MakeView<CEventLogView> }, // event log
         { 1601, MakeView<CFailureModeView> }, // failure mode
     };
