@@ -10,6 +10,8 @@
 
 #include <QSignalBlocker>
 
+#include <algorithm>
+
 using namespace std::chrono_literals;
 
 namespace {

@@ -28,7 +28,7 @@ CGrid::CGrid(QWidget* parent)
         if (row >= 0 && row != previousRow)
             onSelect(row);
     });
-    connect(this, &QTableWidget::cellDoubleClicked, this, [this](int row) { onDoubleClick(row); });
+    connect(this, &QTableWidget::cellActivated, this, [this](int row) { onDoubleClick(row); });
     connect(this, &QTableWidget::cellChanged, this, [this](int row, int column) {
         if (m_columns[std::size_t(column)].kind == SGridColumn::Check)
             onCheck(row, column);

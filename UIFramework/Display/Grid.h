@@ -19,7 +19,7 @@ public:
     explicit CGrid(QWidget* parent = nullptr);
 
     CNotice<int> onSelect { this }; // the row that the user clicked or went to
-    CNotice<int> onDoubleClick { this };
+    CNotice<int> onDoubleClick { this }; // or Enter
     CNotice<int, int> onCheck { this }; // row and column of a mark that the user changed
 
     void SetColumns(const std::vector<SGridColumn>& columns);

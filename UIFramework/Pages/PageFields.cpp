@@ -231,6 +231,8 @@ void CPageFields::ThrowMissing(int number)
 
 void SetPale(QWidget& widget, bool isPale)
 {
+    if ((widget.graphicsEffect() != nullptr) == isPale)
+        return;
     QGraphicsOpacityEffect* effect = nullptr;
     if (isPale) {
         effect = new QGraphicsOpacityEffect(&widget);

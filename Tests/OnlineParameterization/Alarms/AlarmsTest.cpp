@@ -1,5 +1,6 @@
 #include "Tests/OnlineParameterization/Pages/OpenedPages.h"
 #include "UIFramework/Display/Grid.h"
+#include "UIFramework/Widgets/CheckBox.h"
 
 namespace {
 
@@ -35,13 +36,15 @@ TEST_F(AlarmsThreads, HavePagesWithoutFlaws)
     positioner.Run([&](CPositionerChannel& channel) {
         channel.device.SetAlarms({ { 12, 3, 3, 1 }, { 31, 1, 1, 1 }, { 24, 0, 2, 0 }, { 8, 2, 0, 3 }, { 32, 1, 1, 2 },
             { 40, 0, 1, 3 }, { 200, 7, 9, 5 } });
+        const auto actuatorFunction = CDeviceMemory::Locate(EDeviceBlock::Positioner, 102);
+        channel.device.Set(actuatorFunction.first, actuatorFunction.second, { 0 }, true); // offers all choices
     });
     for (const auto& [language, name, alarms] :
         { std::tuple { 1033, "en", "Active Alarms:" }, { 1031, "de", "Alarme:" } }) {
         ASSERT_TRUE(dtm.ReleaseCommunication());
         ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
         ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
-        for (const std::int32_t viewId : { 1200, 1204 }) {
+        for (const std::int32_t viewId : { 1200, 1204, 1203 }) {
             if (viewId == 1204)
                 control->GetController().ActivateView(viewId); // its list has led there
             else
@@ -56,6 +59,9 @@ TEST_F(AlarmsThreads, HavePagesWithoutFlaws)
                 control->GetController().GetClock().Advance(std::chrono::seconds(1));
                 EXPECT_EQ("12 31 24 8 32 40 200", GetColumn(*grids.front(), 4).join(u' ').toStdString());
             }
+            EXPECT_TRUE(grids.empty() || WaitsLong([&] { return grids.front()->graphicsEffect() == nullptr; }))
+                << viewId;
+            EXPECT_TRUE(viewId != 1203 || Waits([&] { return FindFields<CCheckBox>(page).back()->isVisible(); }));
             const QStringList flaws = FindPageFlaws(page);
             EXPECT_TRUE(flaws.isEmpty()) << viewId << " " << name << "\n" << flaws.join(u'\n').toStdString();
             control->SavePicture((std::to_string(viewId) + "-" + name).c_str());
@@ -117,6 +123,57 @@ TEST_F(AlarmsThreads, AreReadAgainByThemselvesWhenAnswersWereLost)
     Raise({ 11 });
     SetFault({}, EBusFault::None);
     EXPECT_TRUE(WaitsLong([&] { return grid.rowCount() == 2; }));
+}
+
+TEST_F(AlarmsThreads, AreSwitchedOffOnlyWhereThePageShowsThem)
+{
+    const auto getWords = [&] {
+        std::string words;
+        positioner.Run([&](CPositionerChannel& channel) {
+            for (const std::uint8_t index : { 212, 213, 214 }) {
+                const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, index);
+                Bytes record;
+                channel.device.Read(place.first, place.second, record);
+                for (const std::uint8_t byte : record)
+                    words += QString::number(byte, 16).rightJustified(2, u'0').toStdString();
+                words += ' ';
+            }
+        });
+        return words;
+    };
+    positioner.Run([](CPositionerChannel& channel) {
+        const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, 214);
+        channel.device.Set(place.first, place.second, { 0xFF, 0xFF, 0xFF, 0xFE }, true);
+    });
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    const QWidget& page = Open(1203).GetPage();
+    EXPECT_FALSE(CanClick("Apply"));
+    EXPECT_TRUE(WaitsLong([&] { return HasLabel(page, "Not everything could be read: the device does not answer"); }));
+    EXPECT_FALSE(CanClick("Apply")) << "nobody knows what the device has";
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(control->Click(QStringLiteral("Read")));
+    ASSERT_TRUE(WaitsLong([&] { return CanClick("Apply"); }));
+
+    const auto grids = FindFields<CGrid>(page);
+    EXPECT_FALSE(grids[1]->IsChecked(20, 1)) << "alarm 64";
+    EXPECT_TRUE(grids[1]->IsChecked(21, 1));
+    FindFields<CCheckBox>(page)[1]->click(); // none
+    grids[0]->item(31, 1)->setCheckState(Qt::Checked); // 32
+    control->SavePicture("1203-changed");
+    EXPECT_TRUE(control->Click(QStringLiteral("Apply")));
+    ASSERT_TRUE(WaitsLong([&] { return HasLabel(page, "Written"); }));
+    EXPECT_EQ("00000001 00000001 ff800000 ", getWords()) << "alarms without a row stay on";
+
+    // What was not applied stays.
+    control->Click(QStringLiteral("Default"));
+    Open(1200);
+    auto& view = Open(1203);
+    ASSERT_TRUE(WaitsLong([&] { return CanClick("Apply"); }));
+    EXPECT_TRUE(view.HasEntries());
+    EXPECT_TRUE(control->Click(QStringLiteral("Apply")));
+    ASSERT_TRUE(WaitsLong([&] { return HasLabel(page, "Written"); }));
+    EXPECT_FALSE(view.HasEntries());
+    EXPECT_EQ("10c7fd01 401f2180 fffdc0e0 ", getWords());
 }
 
 }

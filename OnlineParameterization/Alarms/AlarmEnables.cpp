@@ -1,0 +1,70 @@
+#include "OnlineParameterization/Alarms/AlarmEnables.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::uint32_t AskFirstFrame = 51;
+constexpr std::uint32_t BitsOfFrame = 16;
+constexpr std::uint32_t BitsOfWord = 32;
+constexpr auto LongestSilence = 10s;
+
+}
+
+CAlarmEnables::CAlarmEnables(CDeviceView& page)
+    : CPagePart(page)
+    , m_caller(page.GetContext().command, [this](const auto& reply) { OnReply(reply); })
+    , m_pause(page)
+    , m_silence(page)
+{
+}
+
+void CAlarmEnables::OnLeave() { m_caller.Drop(); }
+
+void CAlarmEnables::Read()
+{
+    m_caller.Drop();
+    m_enables.reset();
+    m_frame = 0;
+    Ask();
+}
+
+void CAlarmEnables::Ask()
+{
+    m_silence.CallOnce(LongestSilence, [this] {
+        m_pause.Stop();
+        m_caller.Drop();
+        onSilence();
+    });
+    m_caller.Send(AskFirstFrame + m_frame);
+}
+
+void CAlarmEnables::OnReply(const CDeviceCommand::SReply& reply)
+{
+    if (!m_silence.IsRunning())
+        return;
+    if (reply.IsInProgress())
+        return m_pause.CallOnce(500ms, [this] { m_caller.Ask(); });
+    if (!reply.IsFinished())
+        return m_pause.CallOnce(500ms, [this] { m_caller.Send(AskFirstFrame + m_frame); });
+    for (std::uint32_t bit = 0; bit < BitsOfFrame; ++bit)
+        m_enables.set(m_frame * BitsOfFrame + bit, (reply.completion >> bit & 1) != 0);
+    if (++m_frame < Count / BitsOfFrame)
+        return Ask();
+    m_silence.Stop();
+    onRead(m_enables);
+}
+
+CAlarmEnables::SOutcome CAlarmEnables::Write(const Bits& before, const Bits& enables) const
+{
+    SOutcome outcome;
+    const Bits wordMask(0xFFFFFFFF);
+    for (std::uint32_t word = 0; word < WordCount; ++word) {
+        const Bits value = enables >> word * BitsOfWord & wordMask;
+        if (value == (before >> word * BitsOfWord & wordMask))
+            continue;
+        const QString refusal = GetContext().device.Write(FirstWord + word, QString::number(value.to_ulong()));
+        ++(refusal.isEmpty() ? outcome.accepted : outcome.refused);
+    }
+    return outcome;
+}
