@@ -13,6 +13,7 @@ public:
     std::function<void()> onChange; // all alarms have come, or could not be read
 
     void Poll(); // from the first one on
+    bool IsPolling() const { return m_silence.IsRunning(); }
     bool IsFailing() const { return m_isFailing; }
     // In the order in which the device tells them.
     const std::vector<SAlarm>& GetAlarms() const { return m_alarms; }

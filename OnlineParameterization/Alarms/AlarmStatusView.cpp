@@ -11,6 +11,7 @@
 #include <QSignalBlocker>
 
 #include <algorithm>
+#include <utility>
 
 using namespace std::chrono_literals;
 
@@ -34,6 +35,8 @@ label  7 355 274  84  30  wrapped soft
 )";
 
 enum EAlarmColumn { Category, Alarm, Priority, Status, Id, Order };
+
+constexpr std::uint32_t AlarmsInDevice = 173;
 
 }
 
@@ -169,6 +172,16 @@ void CAlarmStatusView::OnAgeChanged()
     SetPale(GetFields().Get<CLabel>(Description), false); // does not age
     if (!IsOld() && IsActive())
         m_alarms.Poll(); // what has come meanwhile
+}
+
+void CAlarmStatusView::OnParameter(std::uint32_t parameter)
+{
+    // The header asks more often than the list.
+    if (parameter != AlarmsInDevice || m_alarms.IsPolling())
+        return;
+    const int count = GetContext().state.m_alarmIndication;
+    if (std::exchange(m_alarmCount, count) != count)
+        m_alarms.Poll();
 }
 
 void CAlarmStatusView::ApplyTexts()

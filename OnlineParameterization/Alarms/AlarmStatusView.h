@@ -15,6 +15,7 @@ public:
 
 protected:
     void OnAgeChanged() override;
+    void OnParameter(std::uint32_t parameter) override;
 
 private:
     void SetColumns();
@@ -30,6 +31,7 @@ private:
     CAlarmList m_alarms;
     CPageTimer m_failureMode;
     std::uint32_t m_currentAlarm = 0; // its row moves
+    int m_alarmCount = 0; // that the device has told last
     bool m_isPollingAll = false; // at the user's request
     bool m_hasSetTime = false;
 };
