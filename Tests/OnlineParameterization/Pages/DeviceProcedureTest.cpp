@@ -109,8 +109,10 @@ TEST_F(DeviceProcedureThreads, TellsWhatEndedWhileItsPageWasLeft)
     ASSERT_TRUE(Reaches(view.test, EState::Running));
     view.Deactivate();
     LetPass(1min);
-    session->command.AskFailureMode(); // as every page does
-    ASSERT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AskFailureModeCommand; }));
+    ASSERT_TRUE(Waits([&] {
+        session->command.AskFailureMode(); // as every page does
+        return GetLastCommand() == CDeviceCommand::AskFailureModeCommand;
+    }));
     EXPECT_EQ(EState::Running, view.states.back());
     view.Activate();
     EXPECT_TRUE(Waits([&] { return view.states.back() == EState::Finished; }));
