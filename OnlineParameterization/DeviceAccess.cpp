@@ -31,9 +31,12 @@ void CDeviceAccess::RequestUrgentRead(std::uint32_t parameterId) const
     if (!m_isReady)
         return;
     VARIANT_BOOL unused = VARIANT_FALSE;
-    CheckResult(
-        GetInterface()->RequestParameterRead(GetDataSource(), nullptr, LONG(parameterId), VARIANT_TRUE, &unused));
+    const _bstr_t context = u"DeviceAccess"; // not that of a page, which takes its reads back
+    CheckResult(GetInterface()->RequestParameterRead(
+        GetDataSource(), context.GetBSTR(), LONG(parameterId), VARIANT_TRUE, &unused));
 }
+
+void CDeviceAccess::CancelReads() const { Manage(EEditRequest::CancelReads, {}); }
 
 QString CDeviceAccess::EnterForWrite(std::uint32_t parameterId, const QString& value) const
 {

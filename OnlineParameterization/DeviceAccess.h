@@ -20,8 +20,10 @@ public:
 
     // False when the DTM takes no more requests for now.
     bool RequestRead(std::uint32_t parameterId) const;
-    // Before those that wait already.
+    // Before those that wait already. Stays when the page is left.
     void RequestUrgentRead(std::uint32_t parameterId) const;
+    // All that wait but the urgent ones.
+    void CancelReads() const;
     // The first half of Write, for several values that go out together: then request their writes.
     QString EnterForWrite(std::uint32_t parameterId, const QString& value) const;
     // Enters the value and has it written. Answers why not, or nothing. Refuses while nobody may edit.

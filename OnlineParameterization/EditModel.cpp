@@ -239,7 +239,7 @@ void CEditModel::SetDeviceReady(bool isReady)
     if (!isReady)
         return;
     for (const EOption option : Options)
-        m_parts->session.device.RequestRead(option);
+        m_parts->session.device.RequestUrgentRead(option);
 }
 
 void CEditModel::StoreOption(std::uint32_t parameterId)

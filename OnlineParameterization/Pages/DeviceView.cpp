@@ -44,6 +44,7 @@ void CDeviceView::Deactivate()
     for (auto* part : m_parts)
         part->OnLeave();
     CApplicationViewBase::Deactivate();
+    m_context.device.CancelReads(); // the next page would wait for them
 }
 
 void CDeviceView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)

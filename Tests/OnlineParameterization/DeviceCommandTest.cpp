@@ -74,8 +74,10 @@ TEST_F(DeviceCommandThreads, KeepsQuestionsOutOfWhatRunsInTheDevice)
         if (control->updates.back() == "100 203")
             latecomer.OnUpdateUI(100, u"203");
     };
+    control->updates.clear();
     latecomer.AskFailureMode();
     session->command.AskFailureMode();
+    EXPECT_TRUE(ConnectedDtm::Hears("100 203"));
     EXPECT_TRUE(Finish());
     EXPECT_EQ(CalibratePressure, GetLastCommand());
     LetPass(std::chrono::seconds(10));

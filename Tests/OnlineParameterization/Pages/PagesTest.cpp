@@ -137,6 +137,27 @@ TEST_F(PagesThreads, LeaveTheBusAloneWhileNobodyLooks)
     EXPECT_TRUE(Waits([&] { return countRequests() > 0; }));
 }
 
+// The next page would wait for all that the former one has asked.
+TEST_F(PagesThreads, TakeTheirQuestionsBackWhenTheyAreLeft)
+{
+    const auto countReads = [&] {
+        std::ptrdiff_t count = 0;
+        positioner.Run([&](CPositionerChannel& channel) {
+            count = std::ranges::count_if(std::exchange(channel.requests, {}),
+                [](const std::string& request) { return request.starts_with("ReadRequest 2/"); });
+        });
+        return count;
+    };
+    Open(1506);
+    SetBusTime(std::chrono::milliseconds(20));
+    countReads();
+    control->GetController().GetClock().Advance(std::chrono::seconds(1));
+    ASSERT_TRUE(Waits([&] { return countReads() > 0; }));
+    Open(1500);
+    QTest::qWait(500);
+    EXPECT_GT(10, countReads()) << "of some twenty";
+}
+
 TEST_F(PagesThreads, LetTheUserReadAgainWhatTheBusHasLost)
 {
     SetFault("ReadRequest", EBusFault::DeviceError);
