@@ -5,7 +5,7 @@ namespace {
 constexpr std::uint32_t FirstWord = 262;
 constexpr int MostAttempts = 3;
 constexpr std::size_t MostLost = 3; // in a row: the device has nothing more to say
-constexpr auto LongestReading = std::chrono::seconds(10);
+constexpr auto LongestSilence = std::chrono::seconds(10); // of a slow bus
 
 }
 
@@ -55,7 +55,7 @@ void CFrameUpload::Read()
 {
     m_received.reset();
     m_isReading = true;
-    m_timer.CallOnce(LongestReading, [this] { TryAgain(); });
+    m_timer.CallOnce(LongestSilence, [this] { TryAgain(); });
     for (std::uint32_t word = 0; word < WordCount; ++word)
         m_device.RequestRead(FirstWord + word);
 }
@@ -64,9 +64,14 @@ void CFrameUpload::OnParameter(std::uint32_t parameter)
 {
     if (!m_isReading || parameter < FirstWord || parameter >= FirstWord + WordCount)
         return;
-    m_received.set(parameter - FirstWord);
+    const std::size_t word = parameter - FirstWord;
+    if (m_received.test(word))
+        return;
+    m_received.set(word);
     if (m_received.all())
         TakeFrame();
+    else
+        m_timer.CallOnce(LongestSilence, [this] { TryAgain(); });
 }
 
 void CFrameUpload::TakeFrame()
