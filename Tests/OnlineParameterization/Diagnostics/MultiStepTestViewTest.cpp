@@ -55,12 +55,12 @@ TEST_F(MultiStepTestThreads, ShowHowTheValveFollowsEachStep)
     list.onDoubleClick(2);
     EXPECT_EQ((std::vector<QPointF> { { 6, 0 }, { 6, 100 } }), GetCurve("Step Start"));
     EXPECT_EQ((std::vector<QPointF> { { 6 + t63, 0 }, { 6 + t63, 100 } }), GetCurve("t63"));
-    for (const auto& [language, name, status] :
-        { std::tuple { 1031, "de", "Ergebnisse gezeichnet" }, { 1033, "en", "Results plotting completed" } }) {
+    for (const auto& [language, name, caption] :
+        { std::tuple { 1031, "de", "Bestanden" }, { 1033, "en", "Test OK" } }) {
         ASSERT_TRUE(dtm.ReleaseCommunication());
         ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
         ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
-        ASSERT_TRUE(Shows(status));
+        ASSERT_TRUE(Shows(caption));
         ASSERT_TRUE(Passes([&] { return IsUsable(*page); }));
         EXPECT_EQ("", FindPageFlaws(*page).join(u'\n').toStdString()) << name;
         ::SavePicture(*page, QStringLiteral("page1303-curves-") + QString::fromLatin1(name));
@@ -108,7 +108,7 @@ TEST_F(MultiStepTestThreads, StopTheValveAlsoAfterAPageChange)
 }
 
 // The device may hold what no page has written.
-TEST_F(MultiStepTestThreads, StartNothingBeyondTheLimits)
+TEST_F(MultiStepTestThreads, TakeAsManyWavesAsThePageAllows)
 {
     positioner.Run([](CPositionerChannel& channel) {
         const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 161);
@@ -119,8 +119,20 @@ TEST_F(MultiStepTestThreads, StartNothingBeyondTheLimits)
     });
     OpenTest(View);
     EXPECT_FALSE(CanPress("Apply"));
-    control->SavePicture("multi-step-limits");
-    Apply();
+    Press("Default");
+    Type(FindField<CEntryBox>(*page, "Number of Waves:"), "14");
+    Type(FindField<CEntryBox>(*page, "Step Size:"), "5");
+    Type(FindField<CEntryBox>(*page, "Step Length:"), "1");
+    Press("Apply");
+    ASSERT_TRUE(Passes([&] { return CanPress("Start"); }));
+    Press("Start");
+    ASSERT_TRUE(Shows("Multi Step Test in progress."));
+    LetDevicePass(31s);
+    ASSERT_TRUE(Shows("Results plotting completed"));
+    EXPECT_EQ(280U, GetCurve("Output Position").size());
+    const auto& list = ListResults(5); // settling time
+    ASSERT_EQ(28, list.count());
+    EXPECT_GT(list.item(27)->text().mid(7).toDouble(), 0.2);
 }
 
 }
