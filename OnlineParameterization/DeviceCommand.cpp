@@ -11,6 +11,7 @@ namespace {
 
 enum ERecord : std::uint32_t { Request = 199, Status = 200, Response = 201, Argument = 202, Completion = 203 };
 
+constexpr auto LongestWrite = 60s; // then another user interface has replaced it by a command of its own
 constexpr auto LongestAnswer = 1s; // then it is asked for again
 constexpr int MostQuestions = 10;
 constexpr int MostAborts = 60;
@@ -128,10 +129,11 @@ void CDeviceCommand::Write(const SCommand& command)
     m_last = command;
     m_stage = EStage::Writing; // until the DTM tells its end: a silent device takes seconds
     StopTimer();
+    if (command.number != AbortCommand)
+        StartTimer(LongestWrite, &CDeviceCommand::OnWritten);
     const bool isRequested = LogFailureOf(u"A command could not be given to the device.", HERE, [&] {
         EnterRecord(command);
         m_device.RequestWrite(Request, Context, command.number == AbortCommand);
-        RequestAnswer();
     });
     if (!isRequested)
         OnRefused();
@@ -214,7 +216,7 @@ void CDeviceCommand::ReadAnswer()
         .argument = m_device.GetValue(Argument).toDouble(),
         .completion = ToNumber(m_device.GetValue(Completion)) };
     // Until it is written, the record holds what was entered.
-    if ((answer.status == EStatus::Clear && answer.command != 0))
+    if (m_stage == EStage::Writing || (answer.status == EStatus::Clear && answer.command != 0))
         return;
     if (answer.command == AskFailureModeCommand && answer.status != EStatus::InProgress)
         m_state.m_headerIndicatorShown = answer.argument == 1;

@@ -114,8 +114,7 @@ bool CDeviceProcedure::Abort()
 {
     if (!m_device.IsEditAllowed())
         return false;
-    m_isAbortFailed = false;
-    m_abortAnswers = 0;
+    m_isAbortFailed = m_isAbortWritten = false;
     m_startTime = m_answerTime = GetTimeSince({});
     SetState(EState::Aborting);
     if (m_settings.abortParameter == 0)
@@ -124,7 +123,6 @@ bool CDeviceProcedure::Abort()
     m_caller.Drop();
     LogFailureOf({}, HERE, [&] { m_device.CancelWrites(ProcedureContext); });
     WriteAbort();
-    Poll();
     return true;
 }
 
@@ -216,10 +214,7 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
         Begin(0, state);
     }
     if (m_state == EState::Aborting) {
-        // The first answer may be older than the abort.
-        if (++m_abortAnswers < 2)
-            m_device.RequestRead(m_settings.statusParameter);
-        else if (state != EState::Running)
+        if (state != EState::Running && m_isAbortWritten)
             SetState(m_isAbortFailed && state == EState::Finished ? state : EState::Aborted);
         else if (GetTimeSince(m_startTime) > LongestAbort)
             OnAbortFailed();
@@ -239,14 +234,19 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
         Tell();
 }
 
+void CDeviceProcedure::OnWritten(std::uint32_t parameter)
+{
+    if (m_state == EState::Aborting && parameter == m_settings.abortParameter)
+        m_isAbortWritten = true;
+}
+
 void CDeviceProcedure::OnWriteFailed(std::uint32_t parameter)
 {
     if (parameter == 0)
         return;
-    if (m_state == EState::Aborting && parameter == m_settings.abortParameter) {
-        m_abortAnswers = 0;
+    if (m_state == EState::Aborting && parameter == m_settings.abortParameter)
         OnAbortFailed();
-    } else if (m_state == EState::Starting && parameter == m_startParameter)
+    else if (m_state == EState::Starting && parameter == m_startParameter)
         SetState(EState::Refused);
 }
 
@@ -311,7 +311,7 @@ void CDeviceProcedure::Poll()
         if (GetTimeSince(m_answerTime) > LongestSilence)
             SetState(EState::Lost);
     }
-    if (m_state == EState::Aborting && m_isAbortFailed && m_settings.abortParameter != 0)
+    if (m_state == EState::Aborting && m_isAbortFailed && !m_isAbortWritten && m_settings.abortParameter != 0)
         WriteAbort();
     if (m_settings.statusParameter != 0)
         m_device.RequestRead(m_settings.statusParameter);

@@ -73,6 +73,7 @@ public:
     void OnActivate() override;
     void OnLeave() override;
     void OnParameter(std::uint32_t parameter) override;
+    void OnWritten(std::uint32_t parameter) override;
     void OnWriteFailed(std::uint32_t parameter) override;
     void Refresh() override { Tell(); }
 
@@ -112,7 +113,7 @@ private:
     Duration m_answerTime {}; // of the last one
     int m_progress = 0;
     bool m_isDropped = false; // until the page comes again
+    bool m_isAbortWritten = false;
     bool m_isAbortFailed = false;
-    int m_abortAnswers = 0; // of the status, since the device was told to stop
     bool m_hasNews = false;
 };

@@ -49,17 +49,25 @@ void CDeviceView::Deactivate()
 
 void CDeviceView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
 {
-    if (kind == ControlUpdate::ParameterWriteFailed) {
+    const auto tell = [&](auto function) {
         const std::uint32_t parameter = CConversions::ToUInt(text);
         for (auto* part : m_parts)
-            part->OnWriteFailed(parameter);
-        OnWriteFailed(parameter);
-    } else if (kind == ControlUpdate::ParameterReceived) {
-        const std::uint32_t parameter = CConversions::ToUInt(text);
-        m_header.OnParameter(parameter);
-        for (auto* part : m_parts)
-            part->OnParameter(parameter);
-        OnParameter(parameter);
+            (part->*function)(parameter);
+        return parameter;
+    };
+    switch (kind) {
+    case ControlUpdate::ParameterWritten:
+        tell(&CPagePart::OnWritten);
+        break;
+    case ControlUpdate::ParameterWriteFailed:
+        OnWriteFailed(tell(&CPagePart::OnWriteFailed));
+        break;
+    case ControlUpdate::ParameterReceived:
+        m_header.OnParameter(CConversions::ToUInt(text));
+        OnParameter(tell(&CPagePart::OnParameter));
+        break;
+    default:
+        break;
     }
 }
 

@@ -18,6 +18,7 @@ public:
     virtual void OnActivate() { } // before the page has shown anything
     virtual void OnLeave() { }
     virtual void OnParameter(std::uint32_t) { }
+    virtual void OnWritten(std::uint32_t) { }
     virtual void OnWriteFailed(std::uint32_t) { }
     virtual void Refresh() { } // the language or what the user may do has changed
 
