@@ -104,17 +104,21 @@ bool CDeviceCommand::Abort(CCaller* caller)
 void CDeviceCommand::Drop(const CCaller* caller)
 {
     std::erase_if(m_waiting, [&](const SCommand& command) { return command.caller == caller; });
-    const bool isOnItsWay = m_stage == EStage::Writing && m_last.caller == caller && m_last.number != AbortCommand;
+    const bool isLast = m_last.caller == caller && m_last.number != AbortCommand;
     for (SCommand* command : { &m_last, &m_running }) {
         if (command->caller == caller)
             command->caller = nullptr;
     }
-    if (!isOnItsWay)
+    if (!isLast || m_stage == EStage::Idle || m_stage == EStage::Answered)
         return;
-    LogFailureOf({}, HERE, [&] { m_device.CancelWrites(Context); });
     StopTimer();
-    m_stage = EStage::Idle;
-    m_last = {};
+    if (m_stage == EStage::Writing) {
+        LogFailureOf({}, HERE, [&] { m_device.CancelWrites(Context); });
+        m_stage = EStage::Idle;
+        m_last = {};
+    } else {
+        m_stage = EStage::Answered; // nobody waits for it any more
+    }
     SendNext();
 }
 

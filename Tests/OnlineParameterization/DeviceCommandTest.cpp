@@ -80,20 +80,25 @@ TEST_F(DeviceCommandThreads, KeepsQuestionsOutOfWhatRunsInTheDevice)
     EXPECT_TRUE(ConnectedDtm::Hears("100 203"));
     EXPECT_TRUE(Finish());
     EXPECT_EQ(CalibratePressure, GetLastCommand());
+    control->onUpdate = hear;
     LetPass(std::chrono::seconds(10));
     EXPECT_TRUE(Waits([&] {
         caller->Ask();
         return replies.back().IsFinished();
     }));
+    const auto countCommands = [this] {
+        frame->TakeCalls(); // one of them tells the end
+        EXPECT_TRUE(Finish());
+        return GetCommands().size();
+    };
     {
         const CDeviceCommand::CReservation reservation(session->command);
+        const std::size_t count = countCommands();
         session->command.AskFailureMode();
-        EXPECT_TRUE(Finish());
-        EXPECT_EQ(CalibratePressure, GetLastCommand());
+        EXPECT_EQ(count, countCommands());
     }
     session->command.AskFailureMode();
     EXPECT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AskFailureModeCommand; }));
-    control->onUpdate = hear;
 }
 
 // The device still remembers the same command from before, which it has carried out.

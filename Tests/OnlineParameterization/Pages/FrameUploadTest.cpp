@@ -84,10 +84,14 @@ TEST_F(FrameUploadThreads, StopsWhenItsPageIsLeft)
     page->Deactivate();
     EXPECT_FALSE(upload->IsRunning());
     const std::size_t count = frames.size();
-    TakeRequests();
+    const auto countRequests = [this] {
+        frame->TakeCalls(); // one of them tells the end
+        EXPECT_TRUE(Finish());
+        return std::ranges::count(GetCommands(), SendResults, &SDeviceCommand::request);
+    };
+    const auto requests = countRequests();
     controller.clock.Advance(1min);
-    EXPECT_TRUE(Finish());
-    EXPECT_TRUE(TakeRequests().empty());
+    EXPECT_EQ(requests, countRequests());
     EXPECT_EQ(count, frames.size());
 }
 
