@@ -71,9 +71,9 @@ public:
     virtual bool IsKept(std::uint32_t identifier) const = 0;
     // What the device holds in place of a kept value; empty when that is unknown.
     virtual std::vector<std::uint8_t> GetDeviceValue(std::uint32_t identifier) const = 0;
-    // The device did not get a kept value. After a write of its own the device's value comes back, so that no other
-    // write takes the entry along; otherwise its own write may still be requested. What another write waits for, or was
-    // entered anew, stays.
+    // The device did not get a kept value. After a write of its own, or when none was requested in time, the device's
+    // value comes back, so that no other write takes the entry along; otherwise its own write may still be requested.
+    // What another write waits for, or was entered anew, stays.
     virtual void GiveUpValue(std::uint32_t identifier, bool hadOwnWrite) = 0;
     // See CKeptValues.
     virtual void KeepValue(std::uint32_t identifier) = 0;

@@ -143,8 +143,8 @@ void CVirtualMemory::CommitValueChange(std::uint32_t identifier)
 
 void CVirtualMemory::KeepEntry(std::uint32_t identifier, std::span<const std::uint8_t> formerValue)
 {
-    const bool isFirst = !IsKept(identifier);
-    SKept& kept = m_kept[identifier];
+    const auto [found, isFirst] = m_kept.try_emplace(identifier);
+    SKept& kept = found->second;
     if (isFirst)
         kept.deviceValue.assign(formerValue.begin(), formerValue.end());
     kept.isEntry = true;
@@ -157,6 +157,13 @@ void CVirtualMemory::GiveUpValue(std::uint32_t identifier, bool hadOwnWrite)
     const auto found = m_kept.find(identifier);
     if (found == m_kept.end())
         return;
+    if (!IsKept(identifier)) { // nobody has requested its write in time
+        const std::vector<std::uint8_t> deviceValue = std::move(found->second.deviceValue);
+        m_kept.erase(found);
+        if (!deviceValue.empty())
+            GetPrimitiveParameter(identifier).SetData(deviceValue);
+        return;
+    }
     SKept& kept = found->second;
     kept.isRefused |= hadOwnWrite; // others may still wait with it
     if (kept.writes > 1 || kept.isEntry)

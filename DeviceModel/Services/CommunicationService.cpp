@@ -95,8 +95,10 @@ private:
             return;
         std::vector<std::uint32_t> identifiers;
         for (const CTransactionItem& item : transaction->requestItems) {
-            if (item.parameterId != m_parameterId && !m_online.IsKept(item.parameterId))
+            if (item.parameterId != m_parameterId && !m_online.IsKept(item.parameterId)) {
+                m_online.GiveUpValue(item.parameterId, false); // entered once, and never to be written
                 continue;
+            }
             const auto value = m_online.GetPrimitiveParameter(item.parameterId).GetRawData();
             m_values.emplace_back(item.parameterId, Bytes(value.begin(), value.end()));
             identifiers.push_back(item.parameterId);

@@ -245,6 +245,27 @@ TEST_F(RequestsThreads, RecordsWhatTheDeviceHasTaken)
     EXPECT_THAT(takeEvents(), testing::IsEmpty());
 }
 
+// The user has changed one value of a record and thought better of it.
+TEST_F(RequestsThreads, WriteNothingThatWasEnteredAndNeverApplied)
+{
+    constexpr std::uint32_t Lowest = 364;
+    constexpr std::uint32_t Highest = 365;
+    EXPECT_TRUE(Read(Lowest));
+    EXPECT_TRUE(Finish());
+    const std::string lowest = GetValue(Online, Lowest);
+    EXPECT_EQ("", Enter(Online, Lowest, u"7"));
+    ASSERT_NE(lowest, GetValue(Online, Lowest));
+    ServeUntil([] { return false; }, 2100); // longer than an entry waits for its request
+    EXPECT_EQ("", Enter(Online, Highest, u"9"));
+    EXPECT_TRUE(Write(Highest));
+    EXPECT_TRUE(Finish());
+    EXPECT_TRUE(Manage(Online, 0, {}));
+    EXPECT_TRUE(Read(Lowest));
+    EXPECT_TRUE(Finish());
+    EXPECT_EQ(lowest, GetValue(Online, Lowest));
+    EXPECT_EQ("9", GetValue(Online, Highest).substr(0, 1));
+}
+
 TEST_F(RequestsThreads, ReadTheOthersWhenTheDeviceRefusesOneRecord)
 {
     SetFault("ReadRequest 2/77", EBusFault::DeviceError);
