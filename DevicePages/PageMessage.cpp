@@ -7,6 +7,7 @@
 
 CPageMessage::CPageMessage(QWidget& page, const ITextResource& texts)
     : m_texts(texts)
+    , m_cover(nullptr)
     , m_sign(new CSharedIcon(&page))
     , m_label(new CLabel(&page))
 {
@@ -15,6 +16,20 @@ CPageMessage::CPageMessage(QWidget& page, const ITextResource& texts)
     m_sign->setGeometry(ToPixelsX(10), top + 2, 16, 16);
     m_label->setGeometry(ToPixelsX(24), top, page.minimumWidth() - ToPixelsX(30), Height);
     page.setMinimumHeight(top + Height);
+}
+
+CPageMessage::CPageMessage(QWidget& page, const ITextResource& texts, const QRect& place)
+    : m_texts(texts)
+    , m_cover(new QWidget(&page))
+    , m_sign(new CSharedIcon(m_cover))
+    , m_label(new CLabel(m_cover))
+{
+    SetLookProperty(*m_cover, "kind", QStringLiteral("page"));
+    m_cover->setGeometry(place);
+    m_cover->hide();
+    m_sign->setGeometry(0, (place.height() - 16) / 2, 16, 16);
+    m_label->setGeometry(20, 0, place.width() - 20, place.height());
+    m_label->setWordWrap(true);
 }
 
 void CPageMessage::Show(EKind kind, const QString& caption, const QStringList& values)
@@ -26,6 +41,10 @@ void CPageMessage::Show(EKind kind, const QString& caption, const QStringList& v
                                            : CSharedIcons::InStep);
     SetLookProperty(*m_label, "kind", kind == EKind::Failure ? QStringLiteral("strong") : QString());
     ApplyTexts();
+    if (m_cover != nullptr)
+        m_cover->setVisible(!caption.isEmpty());
+    if (onShow)
+        onShow();
 }
 
 void CPageMessage::ApplyTexts()

@@ -2,7 +2,10 @@
 
 #include "UIFramework/Control/Texts.h"
 
+#include <QRect>
 #include <QStringList>
+
+#include <functional>
 
 class CLabel;
 class CSharedIcon;
@@ -13,6 +16,10 @@ class CPageMessage {
 public:
     // Makes the page higher. The texts outlive it.
     CPageMessage(QWidget& page, const ITextResource& texts);
+    // On a page without such a line: over what stands in this place, while there is something to tell.
+    CPageMessage(QWidget& page, const ITextResource& texts, const QRect& place);
+
+    std::function<void()> onShow; // also when it was cleared
 
     enum class EKind { Note, Success, Failure };
     // A caption in English, with "%1" and so on for the values.
@@ -22,6 +29,7 @@ public:
 
 private:
     const ITextResource& m_texts;
+    QWidget* const m_cover; // null: the line is there for it alone
     CSharedIcon* const m_sign;
     CLabel* const m_label;
     QString m_caption;

@@ -20,6 +20,7 @@
 #include <utility>
 
 constexpr const OLECHAR* WriteFailedLogText = u"Error writing parameter";
+constexpr std::int64_t FreshUnitSeconds = 60;
 constexpr const OLECHAR* WriteFailedKey = u"ERROR_WRITING_PARAM";
 
 class CCommunicationService::CWriteRequest final : public IWriteRequest {
@@ -246,9 +247,10 @@ CCommunicationService::~CCommunicationService() = default;
 void CCommunicationService::HandleCommunicationRequest(const CommunicationRequest& request)
 {
     // Requests of the controls come again in cycles: a read that has to wait for the next one is no failure.
-    if (request.kind == ECommunicationRequest::Read)
+    if (request.kind == ECommunicationRequest::Read) {
+        const CAutoFlag flag(m_isReadingForControls);
         Read(request.parameterId, ESkippedRead::Passes);
-    else if (request.kind == ECommunicationRequest::Write)
+    } else if (request.kind == ECommunicationRequest::Write)
         WriteParameter(request.parameterId, true);
     else
         LogError(u"Unknown request", HERE);
@@ -470,9 +472,15 @@ void CCommunicationService::ReadUnitParameters(const std::vector<CTransactionIte
     for (const CTransactionItem& item : items)
         unitIds.erase(item.parameterId);
     for (const std::uint32_t unitId : unitIds) {
+        // Controls read in cycles, and units hardly ever change.
+        const std::int64_t age
+            = CParameterBase::GetCurrentTimeStamp() - m_parameters.GetPrimitiveParameter(unitId).GetTimeStamp();
+        if (m_isReadingForControls && m_readUnits.contains(unitId) && age >= 0 && age < FreshUnitSeconds)
+            continue;
         if (m_optimizer != nullptr)
             m_optimizer->IsReadNeeded(unitId); // marks what the read is about to bring
         Read(unitId, ESkippedRead::Passes);
+        m_readUnits.insert(unitId);
     }
 }
 

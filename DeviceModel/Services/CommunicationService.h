@@ -128,4 +128,6 @@ private:
     std::function<void()> m_urgentWork;
     bool m_isCommunicating = false; // as the controls know it
     bool m_isRefreshingDependents = false;
+    bool m_isReadingForControls = false;
+    std::set<std::uint32_t> m_readUnits; // at least once
 };

@@ -1,10 +1,10 @@
+#include "OnlineParameterization/Dashboard/DashboardView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
-#include "OnlineParameterization/Pages/TextView.h"
 
 std::span<const SPageRow> GetDashboardPages()
 {
     static constexpr SPageRow Pages[] = {
-        { 1100, MakeView<CMissingView> }, // dashboard
+        { 1100, MakeView<CDashboardView> },
     };
     return Pages;
 }

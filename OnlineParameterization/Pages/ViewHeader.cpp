@@ -26,7 +26,7 @@ struct SHeaderRow {
 namespace {
 
 constexpr SHeaderRow Rows[] = {
-    { .viewId = 1100, .title = "DASHBOARD", .asksModeFirst = true, .hasDashboard = false },
+    { .viewId = 1100, .title = "DASHBOARD", .hasDashboard = false },
     { .viewId = 1200, .title = "ALARMS", .asksModeFirst = true },
     { 1201, "DIGITAL OUTPUT ALARM CONFIGURATION", 1200, "TT_COM_BN_ALARMS", true },
     { 1202, "DIAGNOSTIC ALARM CONFIGURATION", 1200, "TT_COM_BN_ALARMS", true },
@@ -99,6 +99,7 @@ button  9 327 26  50 15  "Dashboard" TT_COM_BN_DASHBOARD
 button 10 389 26  50 15  TT_COM_BN_SOUND
 )";
 
+// The latest alarm and their number come with one read.
 enum EParameter : std::uint32_t { LatestAlarmId = 172, AlarmsInDevice = 173, ActualMode = 750 };
 
 const SHeaderRow& FindRow(std::int32_t viewId)
@@ -161,15 +162,15 @@ void CViewHeader::Activate()
     if (m_row.asksFailureMode)
         m_context.command.AskFailureMode();
     m_context.device.RequestRead(AlarmsInDevice);
-    m_context.device.RequestRead(LatestAlarmId);
     if (m_row.asksModeFirst)
         m_context.device.RequestRead(ActualMode);
 }
 
 void CViewHeader::RequestState()
 {
-    for (const std::uint32_t parameter : { AlarmsInDevice, LatestAlarmId, ActualMode })
-        m_context.device.RequestRead(parameter);
+    m_context.device.RequestRead(AlarmsInDevice);
+    if (m_row.viewId != DashboardView) // which does it in its own time
+        m_context.device.RequestRead(ActualMode);
 }
 
 void CViewHeader::OnParameter(std::uint32_t parameter)

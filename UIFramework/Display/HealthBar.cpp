@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 CHealthBar::CHealthBar(QWidget* parent, EGrade grade)
     : QWidget(parent)
@@ -13,10 +14,17 @@ CHealthBar::CHealthBar(QWidget* parent, EGrade grade)
 {
 }
 
+void CHealthBar::SetGrade(EGrade grade)
+{
+    m_grade = grade;
+    update();
+}
+
 void CHealthBar::SetPercent(double percent)
 {
-    m_percent = std::isnan(percent) ? 0 : std::clamp(percent, 0.0, 100.0);
-    update();
+    percent = std::isnan(percent) ? 0 : std::clamp(percent, 0.0, 100.0);
+    if (std::exchange(m_percent, percent) != percent)
+        update();
 }
 
 void CHealthBar::paintEvent(QPaintEvent*)

@@ -9,6 +9,7 @@ public:
 
     explicit CHealthBar(QWidget* parent = nullptr, EGrade grade = EGrade::Normal);
 
+    void SetGrade(EGrade grade);
     void SetPercent(double percent);
     double GetPercent() const { return m_percent; }
 

@@ -93,6 +93,7 @@ constexpr SStroke Strokes[] = {
     { CSharedIcons::Back, &Ink, nullptr, "M 13.5 8 L 3 8 M 7 4 L 3 8 L 7 12", 1.8 },
     { CSharedIcons::Dashboard, &Soft, nullptr, "M 1.5 12 C 1.5 1.8 14.5 1.8 14.5 12 L 1.5 12" },
     { CSharedIcons::Dashboard, &Accent, nullptr, "M 8 11.4 L 10.6 6.4", 1.8 },
+    { CSharedIcons::Current, &Accent, nullptr, "M 2.5 8.5 L 6.5 12.5 L 13.5 4", 2.6 },
 };
 
 QPainterPath ReadPath(const char* text)

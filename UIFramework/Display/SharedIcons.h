@@ -38,7 +38,8 @@ public:
         SoundOn = 213,
         SoundOff = 230,
         Back = 233,
-        Dashboard = 242
+        Dashboard = 242,
+        Current = 250 // beside what applies now
     };
 
     // Null for a number that has no picture.

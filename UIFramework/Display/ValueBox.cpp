@@ -5,6 +5,7 @@
 #include <QPainter>
 
 #include <cmath>
+#include <utility>
 
 CValueBox::CValueBox(QWidget* parent)
     : QWidget(parent)
@@ -19,14 +20,14 @@ CValueBox::CValueBox(QWidget* parent)
 
 void CValueBox::SetValue(std::optional<double> value)
 {
-    m_value = value;
-    update();
+    if (std::exchange(m_value, value) != value)
+        update();
 }
 
 void CValueBox::SetUnit(const QString& unit)
 {
-    m_unit = unit;
-    update();
+    if (std::exchange(m_unit, unit) != unit)
+        update();
 }
 
 void CValueBox::SetDecimals(int decimals)
@@ -39,6 +40,12 @@ void CValueBox::SetFontSize(int pixels)
 {
     m_fontSize = pixels;
     update();
+}
+
+void CValueBox::SetRange(double minimum, double maximum)
+{
+    m_minimum = minimum;
+    m_maximum = maximum;
 }
 
 void CValueBox::AllowEntry(bool isAllowed)
@@ -69,7 +76,7 @@ void CValueBox::Confirm()
     // A comma is what many users type.
     bool isNumber = false;
     const double value = m_entry.text().trimmed().replace(u',', u'.').toDouble(&isNumber);
-    if (!isNumber || !std::isfinite(value))
+    if (!isNumber || !(value >= m_minimum && value <= m_maximum) || !std::isfinite(value))
         return m_entry.SetRejected(true);
     SetValue(value);
     EndEntry();

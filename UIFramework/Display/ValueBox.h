@@ -2,6 +2,7 @@
 
 #include "UIFramework/Widgets/EntryBox.h"
 
+#include <limits>
 #include <optional>
 
 // A number with its unit. While entry is allowed, the user types another one over it and confirms it with Enter;
@@ -17,6 +18,8 @@ public:
     void SetUnit(const QString& unit);
     void SetDecimals(int decimals);
     void SetFontSize(int pixels);
+    // Of what the user may enter; the number it shows may lie outside.
+    void SetRange(double minimum, double maximum);
     void AllowEntry(bool isAllowed);
 
 protected:
@@ -35,5 +38,7 @@ private:
     QString m_unit;
     int m_decimals = 1;
     int m_fontSize = 13;
+    double m_minimum = -std::numeric_limits<double>::infinity();
+    double m_maximum = std::numeric_limits<double>::infinity();
     bool m_isEntryAllowed = false;
 };

@@ -1,0 +1,110 @@
+#include "OnlineParameterization/Dashboard/ModePanel.h"
+
+#include "OnlineParameterization/Dashboard/DashboardFields.h"
+#include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
+#include "UIFramework/Widgets/Label.h"
+#include "UIFramework/Widgets/OptionButton.h"
+
+#include <algorithm>
+
+namespace {
+
+enum EParameter : std::uint32_t { TargetMode = 749, ActualMode = 750 };
+
+constexpr CModePanel::EMode Modes[] = { CModePanel::Dtm, CModePanel::LocalOverride, CModePanel::Automatic };
+constexpr auto ModeContext = u"Dashboard mode";
+
+}
+
+CModePanel::CModePanel(CDeviceView& page, CPageMessage& message)
+    : CPagePart(page)
+    , m_message(message)
+{
+    for (int index = 0; const EMode mode : Modes)
+        GetFields().Get<COptionButton>(ModeOptions + index++).onClick = [this, mode] { Pick(mode); };
+}
+
+std::uint32_t CModePanel::GetPicked() const
+{
+    for (int index = 0; const EMode mode : Modes) {
+        if (GetFields().Get<COptionButton>(ModeOptions + index++).isChecked())
+            return mode;
+    }
+    return Automatic;
+}
+
+void CModePanel::Check(std::uint32_t mode)
+{
+    for (int index = 0; const EMode each : Modes)
+        GetFields().Get<COptionButton>(ModeOptions + index++).setChecked(each == mode);
+}
+
+void CModePanel::Pick(std::uint32_t mode)
+{
+    m_hasChoice = true;
+    // Out of service the choice waits for the way back.
+    if (GetContext().state.m_inService && GetContext().device.IsEditAllowed()) {
+        GetContext().device.CancelWrites(ModeContext);
+        const QString refusal = GetContext().device.Enter(TargetMode, QString::number(mode));
+        m_isWriting = refusal.isEmpty();
+        if (m_isWriting) {
+            m_message.Clear();
+            GetContext().device.RequestWrite(TargetMode, ModeContext, false);
+            GetContext().device.RequestRead(ActualMode); // after the write
+        } else {
+            m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The mode was not written: %1"), { refusal });
+        }
+    }
+    onChange();
+}
+
+void CModePanel::OnWriteFailed(std::uint32_t parameter)
+{
+    if (parameter != TargetMode || !std::exchange(m_isWriting, false))
+        return;
+    m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The device has not taken the mode."));
+    if (m_current != 0)
+        Check(m_current);
+    ShowTexts();
+    onChange();
+}
+
+void CModePanel::OnParameter(std::uint32_t parameter)
+{
+    if (parameter != TargetMode && parameter != ActualMode)
+        return;
+    ShowTexts();
+    if (parameter == ActualMode)
+        OnReported(GetContext().device.GetValue(ActualMode).toUInt());
+}
+
+void CModePanel::OnReported(std::uint32_t mode)
+{
+    if (mode == m_reported)
+        return;
+    m_reported = mode;
+    m_isWriting = false;
+    if (std::ranges::find(Modes, mode) != std::end(Modes)) {
+        m_current = mode;
+        if (!std::exchange(m_hasChoice, true))
+            Check(mode);
+        for (int index = 0; const EMode each : Modes)
+            GetFields().Find(ModeMarks + index++)->setVisible(each == mode);
+    }
+    onChange();
+}
+
+void CModePanel::Refresh()
+{
+    for (int index = 0; index < int(std::size(Modes)); ++index)
+        GetFields().Find(ModeOptions + index)->setEnabled(GetContext().device.IsEditAllowed());
+    ShowTexts();
+}
+
+void CModePanel::ShowTexts()
+{
+    for (const auto& [field, parameter] : { std::pair(TargetModeText, TargetMode), { ActualModeText, ActualMode } }) {
+        const auto& mode = GetContext().device.Describe<CEnumParameterDescriptor>(parameter);
+        GetFields().Get<CLabel>(field).setText(mode.GetCaption(mode.GetValue().toUInt()));
+    }
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "DevicePages/PageMessage.h"
+#include "OnlineParameterization/Pages/DeviceView.h"
+
+// Who gives the setpoint: what the user has picked, beside what the device reports.
+class CModePanel final : public CPagePart {
+public:
+    enum EMode : std::uint32_t { Automatic = 8, Dtm = 16, LocalOverride = 32, OutOfService = 128 };
+
+    // Both outlive it.
+    CModePanel(CDeviceView& page, CPageMessage& message);
+
+    std::function<void()> onChange;
+
+    // As the device reports it; out of service, the last one before. 0: none yet.
+    std::uint32_t GetCurrent() const { return m_current; }
+    // In which the device comes back into service.
+    std::uint32_t GetPicked() const;
+    // The user leads the valve, and the device knows it.
+    bool IsLedByDtm() const { return m_reported == Dtm && GetPicked() == Dtm; }
+
+    void Refresh() override;
+    void OnParameter(std::uint32_t parameter) override;
+    void OnWriteFailed(std::uint32_t parameter) override;
+
+private:
+    void Pick(std::uint32_t mode);
+    void Check(std::uint32_t mode);
+    void ShowTexts();
+    void OnReported(std::uint32_t mode);
+
+    CPageMessage& m_message;
+    std::uint32_t m_reported = 0;
+    std::uint32_t m_current = 0;
+    bool m_isWriting = false; // what the user has picked
+    bool m_hasChoice = false; // the first is the device's mode, the others are the user's
+};

@@ -1,0 +1,72 @@
+#include "OnlineParameterization/Dashboard/PressurePanel.h"
+
+#include "OnlineParameterization/Dashboard/DashboardFields.h"
+#include "UIFramework/Display/Dial.h"
+
+#include <cmath>
+
+namespace {
+
+enum EParameter : std::uint32_t {
+    ActuatorFunction = 103,
+    PressureBoard = 205,
+    Supply = 252,
+    FirstChamber = 253,
+    SecondChamber = 254,
+    PressureUnit = 255
+};
+enum EPressureUnit { Psi = 0, Kilopascal = 1 };
+constexpr int DialCount = 4;
+
+SDial MakeDial(const CDeviceUIState& state, std::optional<double> value, bool isDifference)
+{
+    const bool isWhole = state.m_pressureUnitCode == Kilopascal;
+    const double bar = isWhole ? 100 : state.m_pressureUnitCode == Psi ? 15 : 1; // about
+    return { .minimum = isDifference ? -10 * bar : 0,
+        .maximum = 10 * bar,
+        .boundaries = isDifference ? std::array { -8 * bar, -7 * bar, 7 * bar, 8 * bar }
+                                   : std::array { bar, 2 * bar, 7 * bar, 8 * bar },
+        .value = value,
+        .valueText = value ? QString::number(*value, 'f', isWhole ? 0 : 2) : QString(),
+        .unit = state.m_pressureUnitText };
+}
+
+}
+
+CPressurePanel::CPressurePanel(CDeviceView& page)
+    : CPagePart(page)
+{
+}
+
+void CPressurePanel::OnParameter(std::uint32_t parameter)
+{
+    // The unit is the last one of the record that has the pressures.
+    if (parameter == PressureUnit || parameter == PressureBoard || parameter == ActuatorFunction)
+        Show();
+}
+
+void CPressurePanel::Show()
+{
+    const CDeviceUIState& state = GetContext().state;
+    for (int index = 0; index < DialCount; ++index) {
+        GetFields().Find(PressureLabels + index)->setVisible(state.m_pressureSensorsFitted);
+        GetFields().Find(PressureDials + index)->setVisible(state.m_pressureSensorsFitted);
+    }
+    GetFields().Find(NoPressures)->setVisible(!state.m_pressureSensorsFitted);
+    if (!state.m_pressureSensorsFitted)
+        return;
+
+    const auto read = [&](std::uint32_t parameter) {
+        const auto value = ReadNumber(GetContext().device, parameter);
+        return value && state.m_pressureUnitCode == Kilopascal ? std::optional(std::trunc(*value)) : value;
+    };
+    const auto show = [&](int index, std::optional<double> value, bool isDifference = false) {
+        GetFields().Get<CDial>(PressureDials + index).Set(MakeDial(state, value, isDifference));
+    };
+    const auto first = read(FirstChamber);
+    const auto second = state.m_springReturn ? std::nullopt : read(SecondChamber);
+    show(0, read(Supply));
+    show(1, first);
+    show(2, second);
+    show(3, first && second ? std::optional(*first - *second) : std::nullopt, true);
+}

@@ -1,0 +1,220 @@
+#include "OnlineParameterization/Dashboard/TravelPanel.h"
+
+#include "OnlineParameterization/Dashboard/DashboardFields.h"
+#include "UIFramework/Display/TravelBar.h"
+#include "UIFramework/Display/ValueBox.h"
+#include "UIFramework/Widgets/Focus.h"
+#include "UIFramework/Widgets/OptionButton.h"
+
+#include <cmath>
+#include <limits>
+
+namespace {
+
+enum EParameter : std::uint32_t {
+    FeedbackOutOfService = 87,
+    StrokeLength = 216,
+    StrokeUnit = 217,
+    Deviation = 256,
+    TravelUnit = 257,
+    Setpoint = 452, // from the control system
+    Feedback = 458,
+    Output = 477, // the setpoint that the DTM writes
+    OutputQuality = 478
+};
+
+constexpr auto SetpointContext = u"Dashboard setpoint";
+
+enum ETravelUnit : std::uint32_t { Percent = 0, Degree = 4 };
+constexpr double TravelUnits[] = { 0, 1, 25.4, 10 }; // in millimetres
+constexpr double StrokeUnits[] = { 10, 1, 25.4 };
+
+// 0 when it cannot be told.
+double GetFullScale(const CDeviceUIState& state)
+{
+    const auto travelUnit = std::uint32_t(state.m_travelUnitCode);
+    const auto strokeUnit = std::uint32_t(state.m_travelSpanUnitCode);
+    if (travelUnit == Percent)
+        return 100;
+    if (travelUnit == Degree)
+        return 90;
+    if (travelUnit >= std::size(TravelUnits) || strokeUnit >= std::size(StrokeUnits))
+        return 0;
+    return state.m_travelSpan * StrokeUnits[strokeUnit] / TravelUnits[travelUnit];
+}
+
+}
+
+CTravelPanel::CTravelPanel(CDeviceView& page, CPageMessage& message)
+    : CPagePart(page)
+    , m_message(message)
+{
+    auto& bar = GetFields().Get<CTravelBar>(SetpointBar);
+    auto& box = GetFields().Get<CValueBox>(SetpointBox);
+    GetFields().Get<CValueBox>(DeviationBox).SetFontSize(16);
+    bar.Set({ .value = std::numeric_limits<double>::quiet_NaN(), .isSetpoint = true });
+    GetFields().Get<CTravelBar>(PositionBar).SetValue(std::numeric_limits<double>::quiet_NaN());
+    bar.onDrag = [&box](double travel) { box.SetValue(travel); };
+    bar.onRelease = [this](double travel) { WriteSetpoint(travel); };
+    box.onEnter = [this](double travel) {
+        auto& option = GetFields().Get<COptionButton>(ModeOptions);
+        const CProgramFocus scope(option);
+        option.setFocus();
+        WriteSetpoint(travel);
+    };
+}
+
+void CTravelPanel::OnActivate()
+{
+    if (GetContext().state.m_travelFullScale > 0)
+        ApplyUnit();
+}
+
+void CTravelPanel::OnParameter(std::uint32_t parameter)
+{
+    switch (parameter) {
+    case StrokeLength:
+    case StrokeUnit:
+        if (GetContext().state.m_travelFullScale > 0)
+            ApplyUnit();
+        break;
+    case TravelUnit: // comes with the deviation
+        ApplyUnit();
+        ShowDeviation();
+        break;
+    case Feedback:
+    case FeedbackOutOfService:
+        ShowPosition();
+        break;
+    case Output:
+    case Setpoint:
+        ShowSetpoint();
+        break;
+    default:
+        break;
+    }
+}
+
+void CTravelPanel::SetAutomatic(bool isAutomatic)
+{
+    if (std::exchange(m_isAutomatic, isAutomatic) != isAutomatic)
+        ShowSetpoint();
+}
+
+void CTravelPanel::AllowEntry(bool isAllowed)
+{
+    m_isEntryAllowed = isAllowed;
+    OpenEntry(isAllowed && GetContext().state.m_travelFullScale > 0);
+}
+
+void CTravelPanel::OpenEntry(bool isOpen)
+{
+    if (std::exchange(m_isEntryOpen, isOpen) == isOpen)
+        return;
+    GetFields().Get<CTravelBar>(SetpointBar).AllowEntry(isOpen);
+    GetFields().Get<CValueBox>(SetpointBox).AllowEntry(isOpen);
+    ShowSetpoint(); // in place of what was dragged halfway
+}
+
+// Units
+
+void CTravelPanel::ApplyUnit()
+{
+    CDeviceUIState& state = GetContext().state;
+    const double fullScale = GetFullScale(state);
+    const bool isSame = state.m_travelFullScale == fullScale && m_unit == state.m_travelUnit;
+    state.m_travelFullScale = fullScale;
+    if (isSame)
+        return;
+    OpenEntry(false); // what is being entered was meant in the unit before
+    m_unit = state.m_travelUnit;
+    m_decimals = fullScale >= 20 ? 1 : 2;
+    const bool isAngle = state.m_travelUnitCode == Degree;
+    for (const int field : { SetpointBar, PositionBar }) {
+        auto& bar = GetFields().Get<CTravelBar>(field);
+        STravel travel = bar.Get();
+        travel.minimum = isAngle ? -10 : -fullScale / 10;
+        travel.maximum = isAngle ? 100 : fullScale * 1.1;
+        bar.Set(travel);
+    }
+    for (const int field : { SetpointBox, PositionBox, DeviationBox }) {
+        auto& box = GetFields().Get<CValueBox>(field);
+        box.SetUnit(m_unit);
+        box.SetDecimals(m_decimals);
+    }
+    const STravel& travel = GetFields().Get<CTravelBar>(SetpointBar).Get();
+    GetFields().Get<CValueBox>(SetpointBox).SetRange(travel.minimum, travel.maximum);
+    ShowSetpoint();
+    ShowPosition();
+    ShowDeviation();
+    AllowEntry(m_isEntryAllowed);
+}
+
+std::optional<double> CTravelPanel::ReadTravel(std::uint32_t parameter) const
+{
+    const double fullScale = GetContext().state.m_travelFullScale;
+    const auto percent = ReadNumber(GetContext().device, parameter);
+    return percent && fullScale > 0 ? std::optional(*percent / 100 * fullScale) : std::nullopt;
+}
+
+QString CTravelPanel::Format(double travel) const { return QString::number(travel, 'f', m_decimals) + u' ' + m_unit; }
+
+// Values
+
+void CTravelPanel::ShowSetpoint()
+{
+    auto& bar = GetFields().Get<CTravelBar>(SetpointBar);
+    if (bar.IsDragged())
+        return;
+    const auto travel = ReadTravel(m_isAutomatic ? Setpoint : Output);
+    bar.SetValue(travel.value_or(std::numeric_limits<double>::quiet_NaN()));
+    GetFields().Get<CValueBox>(SetpointBox).SetValue(travel);
+}
+
+void CTravelPanel::ShowPosition()
+{
+    const auto travel = ReadTravel(GetContext().state.m_inService ? Feedback : FeedbackOutOfService);
+    GetFields().Get<CTravelBar>(PositionBar).SetValue(travel.value_or(std::numeric_limits<double>::quiet_NaN()));
+    GetFields().Get<CValueBox>(PositionBox).SetValue(travel);
+}
+
+void CTravelPanel::ShowDeviation() { GetFields().Get<CValueBox>(DeviationBox).SetValue(ReadTravel(Deviation)); }
+
+// Entry
+
+void CTravelPanel::WriteSetpoint(double travel)
+{
+    const double fullScale = GetContext().state.m_travelFullScale;
+    const CDeviceAccess& device = GetContext().device;
+    if (!m_isEntryOpen || !device.IsEditAllowed())
+        return ShowSetpoint();
+    device.CancelWrites(SetpointContext); // an older setpoint that still waits
+    constexpr auto Good = "32";
+    QString refusal = device.Enter(OutputQuality, QString::fromLatin1(Good));
+    if (refusal.isEmpty())
+        refusal = device.Enter(Output, QString::number(travel / fullScale * 100, 'g', 9));
+    if (!refusal.isEmpty()) {
+        m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The setpoint was not written: %1"), { refusal });
+        return ShowSetpoint();
+    }
+    m_written = travel;
+    m_message.Show(CPageMessage::EKind::Note, QStringLiteral("The setpoint %1 is being written."), { Format(travel) });
+    device.RequestWrite(Output, SetpointContext, false); // one record has both
+    GetFields().Get<CTravelBar>(SetpointBar).SetValue(travel);
+    GetFields().Get<CValueBox>(SetpointBox).SetValue(travel);
+}
+
+void CTravelPanel::OnWritten(std::uint32_t parameter)
+{
+    if (parameter == Output)
+        m_message.Show(CPageMessage::EKind::Success, QStringLiteral("The device has taken the setpoint %1."),
+            { Format(m_written) });
+}
+
+void CTravelPanel::OnWriteFailed(std::uint32_t parameter)
+{
+    if (parameter != Output)
+        return;
+    m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The device has not taken the setpoint."));
+    ShowSetpoint();
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "DevicePages/PageMessage.h"
+#include "OnlineParameterization/Pages/DeviceView.h"
+
+#include <optional>
+
+// Setpoint, position and deviation, in the unit that the device has for its travel. While entry is allowed, the user
+// leads the valve here.
+class CTravelPanel final : public CPagePart {
+public:
+    // Both outlive it.
+    CTravelPanel(CDeviceView& page, CPageMessage& message);
+
+    // The control system gives the setpoint, and not the DTM.
+    void SetAutomatic(bool isAutomatic);
+    // Only once the unit is known.
+    void AllowEntry(bool isAllowed);
+
+    void OnActivate() override;
+    void OnParameter(std::uint32_t parameter) override;
+    void OnWritten(std::uint32_t parameter) override;
+    void OnWriteFailed(std::uint32_t parameter) override;
+
+private:
+    void ApplyUnit();
+    void OpenEntry(bool isOpen);
+    void ShowSetpoint();
+    void ShowPosition();
+    void ShowDeviation();
+    // In the unit of the travel; none while that is not known.
+    std::optional<double> ReadTravel(std::uint32_t parameter) const;
+    void WriteSetpoint(double travel);
+    QString Format(double travel) const;
+
+    CPageMessage& m_message;
+    QString m_unit;
+    int m_decimals = 1;
+    bool m_isAutomatic = false;
+    bool m_isEntryAllowed = false;
+    bool m_isEntryOpen = false;
+    double m_written = 0; // the last setpoint that was given to the DTM
+};

@@ -1,0 +1,310 @@
+#include "OnlineParameterization/Dashboard/DashboardFields.h"
+#include "Tests/OnlineParameterization/Pages/OpenedPages.h"
+#include "UIFramework/Display/Dial.h"
+#include "UIFramework/Display/HealthBar.h"
+#include "UIFramework/Display/Thermometer.h"
+#include "UIFramework/Display/TravelBar.h"
+#include "UIFramework/Display/ValueBox.h"
+#include "UIFramework/Widgets/OptionButton.h"
+
+#include <map>
+
+namespace {
+
+using std::chrono::milliseconds;
+using std::chrono::seconds;
+
+constexpr SDevicePlace ActualMode { EDeviceBlock::Output, 6 };
+constexpr SDevicePlace Setpoint { EDeviceBlock::Output, 37 };
+constexpr SDevicePlace StrokeLength { EDeviceBlock::Positioner, 166 };
+constexpr SDevicePlace StrokeUnit { EDeviceBlock::Positioner, 167 };
+constexpr SDevicePlace TemperatureUnit { EDeviceBlock::Positioner, 181, 4 };
+constexpr SDevicePlace PressureUnit { EDeviceBlock::Positioner, 182, 12 };
+constexpr SDevicePlace TravelUnit { EDeviceBlock::Positioner, 183, 4 };
+
+class DashboardThreads : public OpenedPages {
+protected:
+    template <class Widget> std::vector<Widget*> Get() { return FindFields<Widget>(GetPage()); }
+    QWidget& GetPage() { return control->GetController().GetView(1100)->GetPage(); }
+    void LetPass(milliseconds time) { control->GetController().GetClock().Advance(time); }
+    // For the next reads. The device needs some real time for each, or it would count as silent.
+    bool WaitsFor(const std::function<bool()>& condition)
+    {
+        for (const QDeadlineTimer deadline(20000); !condition() && !deadline.hasExpired();) {
+            LetPass(milliseconds(2500));
+            for (const QDeadlineTimer pause(250); !condition() && !pause.hasExpired();)
+                QTest::qWait(5);
+        }
+        return condition();
+    }
+    template <class Number> Number ReadDevice(const SDevicePlace& place)
+    {
+        Bytes record;
+        const auto [slot, index] = CDeviceMemory::Locate(place.block, place.index);
+        positioner.Run([&](CPositionerChannel& channel) { channel.device.Read(slot, index, record); });
+        return GetNumber<Number>(record, place.offset);
+    }
+    template <class Number> void SetDevice(const SDevicePlace& place, Number value)
+    {
+        const auto [slot, index] = CDeviceMemory::Locate(place.block, place.index);
+        positioner.Run([&](CPositionerChannel& channel) {
+            Bytes record;
+            channel.device.Read(slot, index, record);
+            PutNumber(record, place.offset, value);
+            channel.device.Set(slot, index, record, true);
+        });
+    }
+    std::vector<std::string> TakeRequests()
+    {
+        std::vector<std::string> requests;
+        positioner.Run([&](CPositionerChannel& channel) { requests = std::exchange(channel.requests, {}); });
+        return requests;
+    }
+    static std::string Name(const char* kind, const SDevicePlace& place)
+    {
+        const auto [slot, index] = CDeviceMemory::Locate(place.block, place.index);
+        return kind + std::to_string(slot) + '/' + std::to_string(index);
+    }
+    CTravelBar& GetSetpointBar() { return *Get<CTravelBar>().at(0); }
+    CValueBox& GetSetpointBox() { return *Get<CValueBox>().at(0); }
+    bool IsEntryAllowed() { return GetSetpointBox().focusPolicy() != Qt::NoFocus; }
+    void Pick(int index)
+    {
+        QTest::mouseClick(Get<COptionButton>().at(std::size_t(index)), Qt::LeftButton, {}, { 6, 8 });
+    }
+    bool Lead()
+    {
+        Pick(0);
+        return WaitsFor([&] { return IsEntryAllowed(); });
+    }
+    // By its place in the bar, from the top.
+    void Drag(int from, int to)
+    {
+        QTest::mousePress(&GetSetpointBar(), Qt::LeftButton, {}, { 35, from });
+        QTest::mouseMove(&GetSetpointBar(), { 35, to });
+        QTest::mouseRelease(&GetSetpointBar(), Qt::LeftButton, {}, { 35, to });
+    }
+};
+
+TEST_F(DashboardThreads, ShowsTheDeviceInBothLanguages)
+{
+    SetDevice<std::uint8_t>({ EDeviceBlock::Positioner, 102 }, 0); // with two chambers
+    positioner.Run([](CPositionerChannel& channel) {
+        channel.device.RaiseAlarm(25); // valve
+        channel.device.RaiseAlarm(9); // positioner, and worse
+    });
+    for (const auto& [language, name, title] :
+        { std::tuple { 1033, "en", "DASHBOARD" }, { 1031, "de", "ÜBERSICHT" } }) {
+        ASSERT_TRUE(dtm.ReleaseCommunication());
+        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
+        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+        Open(1100);
+        EXPECT_TRUE(WaitsFor([&] {
+            return control->Shows(QString::fromUtf8(title)) && Get<CHealthBar>().at(1)->GetPercent() == 50
+                && Get<CHealthBar>().at(8)->GetPercent() == 100 && Get<CDial>().at(3)->Get().value;
+        }));
+        for (const bool isAsking : { false, true }) {
+            if (isAsking)
+                control->Click(FindFields<CButton>(GetPage()).at(4)->text());
+            const QStringList flaws = FindPageFlaws(GetPage());
+            EXPECT_TRUE(flaws.isEmpty()) << name << "\n" << flaws.join(u'\n').toStdString();
+            ::SavePicture(GetPage(), QStringLiteral("dashboard-%1%2").arg(QString::fromLatin1(name)).arg(isAsking));
+        }
+    }
+    control->Click(QStringLiteral("Nein"));
+    QTest::qWait(100);
+    SetFault("ReadRequest", EBusFault::DeviceError);
+    EXPECT_TRUE(WaitsFor([&] { return control->GetController().GetView(1100)->IsOld(); }));
+    control->SavePicture("dashboard-silent");
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(WaitsFor([&] { return !control->GetController().GetView(1100)->IsOld(); }));
+}
+
+TEST_F(DashboardThreads, LetsTheUserLeadTheValve)
+{
+    EXPECT_FALSE(IsEntryAllowed()) << "the control system does";
+    TakeRequests();
+    Drag(100, 50);
+    EXPECT_EQ(0, std::ranges::count(TakeRequests(), Name("WriteRequest ", Setpoint)));
+    ASSERT_TRUE(Lead());
+    EXPECT_EQ(16, ReadDevice<std::uint8_t>(ActualMode));
+
+    const auto type = [&](const char* text) {
+        GetSetpointBox().setFocus(Qt::MouseFocusReason);
+        QTest::keyClicks(QApplication::focusWidget(), QString::fromLatin1(text));
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    };
+    TakeRequests();
+    type("42,5");
+    EXPECT_TRUE(Waits([&] { return ReadDevice<float>(Setpoint) == 42.5F; }));
+    EXPECT_EQ(0x80, ReadDevice<std::uint8_t>({ Setpoint.block, Setpoint.index, 4 })) << "a good value";
+    EXPECT_EQ(1, std::ranges::count(TakeRequests(), Name("WriteRequest ", Setpoint)));
+    EXPECT_TRUE(control->Shows(QStringLiteral("has taken the setpoint 42.5 %")));
+    control->SavePicture("dashboard-lead");
+    EXPECT_TRUE(WaitsFor([&] { return std::abs(Get<CTravelBar>().at(1)->Get().value - 42.5) < 2; })) << "it follows";
+    type("500");
+    EXPECT_TRUE(dynamic_cast<CEntryBox&>(*QApplication::focusWidget()).IsRejected());
+
+    const int middle = GetSetpointBar().height() / 2;
+    Drag(middle + 50, middle);
+    EXPECT_TRUE(Waits([&] { return std::abs(ReadDevice<float>(Setpoint) - 50) < 1; }));
+
+    // What the device has not taken is not shown as its setpoint.
+    SetFault(Name("WriteRequest ", Setpoint), EBusFault::DeviceError);
+    type("10");
+    EXPECT_TRUE(control->Shows(QStringLiteral("has not taken the setpoint")));
+    EXPECT_NEAR(50, *GetSetpointBox().GetValue(), 1);
+    SetFault({}, EBusFault::None);
+
+    Pick(2);
+    EXPECT_FALSE(IsEntryAllowed()) << "at once";
+    EXPECT_TRUE(WaitsFor([&] { return ReadDevice<std::uint8_t>(ActualMode) == 8; }));
+}
+
+TEST_F(DashboardThreads, TellsSetpointsInTheUnitOfTheTravel)
+{
+    ASSERT_TRUE(Lead());
+    const struct {
+        std::uint8_t unit;
+        std::uint8_t strokeUnit;
+        std::uint16_t stroke;
+        double minimum;
+        double maximum;
+        double shownHalf;
+    } cases[] = {
+        { 4, 1, 60, -10, 100, 45 }, // degrees, whatever the stroke
+        { 1, 1, 60, -6, 66, 30 }, // mm in mm
+        { 3, 1, 60, -0.6, 6.6, 3 }, // cm in mm
+        { 2, 0, 254, -10, 110, 50 }, // in in cm
+        { 0, 1, 60, -10, 110, 50 },
+    };
+    for (const auto& [unit, strokeUnit, stroke, minimum, maximum, shownHalf] : cases) {
+        SCOPED_TRACE(int(unit));
+        SetDevice(TravelUnit, unit);
+        SetDevice(StrokeUnit, strokeUnit);
+        SetDevice(StrokeLength, stroke);
+        SetDevice(Setpoint, 20.0F);
+        const auto isNear = [](double left, double right) { return std::abs(left - right) < 1e-6; };
+        EXPECT_TRUE(WaitsFor([&] {
+            const STravel& travel = GetSetpointBar().Get();
+            return isNear(travel.minimum, minimum) && isNear(travel.maximum, maximum)
+                && isNear(travel.value, shownHalf * 2 / 5);
+        }));
+        GetSetpointBox().onEnter(shownHalf);
+        EXPECT_TRUE(Waits([&] { return ReadDevice<float>(Setpoint) == 50; }));
+    }
+}
+
+TEST_F(DashboardThreads, ScalesPressuresAndTemperatureByTheirUnits)
+{
+    const struct {
+        std::uint8_t pressureUnit;
+        double highestPressure;
+        std::uint8_t temperatureUnit;
+        double lowest;
+        double highest;
+    } cases[] = { { 0, 150, 0, -50, 100 }, { 1, 1000, 1, -60, 220 }, { 2, 10, 2, 220, 380 } };
+    for (const auto& [pressureUnit, highestPressure, temperatureUnit, lowest, highest] : cases) {
+        SetDevice(PressureUnit, pressureUnit);
+        SetDevice(TemperatureUnit, temperatureUnit);
+        EXPECT_TRUE(WaitsFor([&] {
+            const STemperature& temperature = Get<CThermometer>().at(0)->Get();
+            return Get<CDial>().at(0)->Get().maximum == highestPressure
+                && Get<CDial>().at(3)->Get().minimum == -highestPressure && temperature.minimum == lowest
+                && temperature.maximum == highest;
+        })) << int(pressureUnit);
+    }
+    EXPECT_FALSE(Get<CDial>().at(2)->Get().value) << "a spring has no pressure";
+}
+
+TEST_F(DashboardThreads, TakesTheDeviceOutOfServiceAndBack)
+{
+    const auto shows = [&](const char* text) { return HasLabel(GetPage(), text); };
+    ASSERT_TRUE(Lead());
+    control->Click(QStringLiteral("OUT OF SERVICE"));
+    EXPECT_TRUE(shows("Put device Out of Service?"));
+    Open(1500);
+    Open(1100);
+    EXPECT_TRUE(shows("IN SERVICE")) << "the question went with the page";
+    control->Click(QStringLiteral("OUT OF SERVICE"));
+    control->Click(QStringLiteral("No"));
+    EXPECT_EQ(16, ReadDevice<std::uint8_t>(ActualMode));
+
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    control->Click(QStringLiteral("OUT OF SERVICE"));
+    control->Click(QStringLiteral("Yes"));
+    EXPECT_TRUE(control->Shows(QStringLiteral("has not changed its mode")));
+    control->SavePicture("dashboard-refused");
+    SetFault({}, EBusFault::None);
+    control->Click(QStringLiteral("OUT OF SERVICE"));
+    control->Click(QStringLiteral("Yes"));
+    EXPECT_TRUE(Waits([&] { return shows("OUT OF SERVICE"); }));
+    EXPECT_EQ(128, ReadDevice<std::uint8_t>(ActualMode));
+    EXPECT_FALSE(IsEntryAllowed());
+
+    Pick(1); // is for later
+    EXPECT_EQ(128, ReadDevice<std::uint8_t>(ActualMode));
+    control->Click(QStringLiteral("IN SERVICE"));
+    control->Click(QStringLiteral("Yes"));
+    EXPECT_TRUE(Waits([&] { return shows("IN SERVICE"); })) << "also by hand on the device";
+    EXPECT_EQ(32, ReadDevice<std::uint8_t>(ActualMode));
+}
+
+TEST_F(DashboardThreads, AsksTheBusForEachRecordOnce)
+{
+    using enum EDeviceBlock;
+    ASSERT_TRUE(WaitsFor([&] { return Get<CValueBox>().at(3)->GetValue().has_value(); }));
+    std::map<std::string, int> counts;
+    const auto letPass = [&](seconds time) {
+        LetPass(time);
+        for (std::vector<std::string> requests(1); !requests.empty(); requests = TakeRequests()) {
+            for (const std::string& request : requests)
+                ++counts[request];
+            QTest::qWait(30);
+        }
+    };
+    letPass(seconds(1));
+    counts.clear();
+    for (int second = 0; second < 30; ++second)
+        letPass(seconds(1));
+    counts.erase(std::string());
+    // Whether it is in failure mode: asked when the device is free, until it has answered.
+    counts.erase(Name("ReadRequest ", { Positioner, 164 }));
+    counts.erase(Name("WriteRequest ", { Positioner, 164 }));
+
+    std::map<std::string, int> expected { { Name("ReadRequest ", { Positioner, 160 }), 15 } }; // alarms
+    for (const std::uint8_t index : { 58, 166, 167, 182, 183 })
+        expected[Name("ReadRequest ", { Positioner, index })] = 6;
+    for (const std::uint8_t index : { 5, 6, 9, 12, 37 })
+        expected[Name("ReadRequest ", { Output, index })] = 6;
+    for (const std::uint8_t index : { 102, 165, 181, 192 })
+        expected[Name("ReadRequest ", { Positioner, index })] = 3;
+    EXPECT_EQ(expected, counts);
+}
+
+// What a click of somebody who may only look could move.
+TEST_F(DashboardThreads, WritesNothingForAnObserver)
+{
+    positioner.Run([](CPositionerChannel& channel) { channel.device.SetMode(16); });
+    EXPECT_TRUE(control->Close());
+    control.reset();
+    EXPECT_TRUE(dtm.ReleaseCommunication() && dtm.Release() && dtm.Create(CRegisteredDtm::ProgId) && dtm.InitNew()
+        && dtm.SetEnvironment() && dtm.SetDeviceType() && dtm.SetUser(u"observer"));
+    Connect();
+    DtmWithControl::Open();
+    ASSERT_TRUE(control->ShowsView(1100));
+    ASSERT_TRUE(WaitsFor([&] { return Get<COptionButton>().at(0)->isChecked(); }));
+    TakeRequests();
+    Drag(100, 50);
+    GetSetpointBar().onRelease(80);
+    GetSetpointBox().onEnter(80);
+    Pick(2);
+    EXPECT_FALSE(control->Click(QStringLiteral("OUT OF SERVICE")));
+    QTest::qWait(100);
+    for (const std::string& request : TakeRequests()) {
+        const bool isQuestion = request == Name("WriteRequest ", { EDeviceBlock::Positioner, 164 });
+        EXPECT_TRUE(request.starts_with("ReadRequest") || isQuestion) << request;
+    }
+}
+
+}
