@@ -42,13 +42,14 @@ QString CDeviceAccess::EnterForWrite(std::uint32_t parameterId, const QString& v
 {
     if (!IsEditAllowed())
         return GetController().GetTextResource().GetText(QStringLiteral("ONLINE_EDIT_NOT_ALLOWED"));
-    // What is shown has fewer digits than the device: only another value may replace it.
-    return value == GetValue(parameterId) ? QString() : Enter(parameterId, value);
+    return Enter(parameterId, value);
 }
 
 QString CDeviceAccess::Write(std::uint32_t parameterId, const QString& value) const
 {
-    QString refusal = EnterForWrite(parameterId, value);
+    // What is shown may have fewer digits than the device: only another value may replace it.
+    const bool isSame = IsEditAllowed() && value == GetValue(parameterId);
+    QString refusal = isSame ? QString() : EnterForWrite(parameterId, value);
     if (refusal.isEmpty())
         RequestWrite(parameterId);
     return refusal;

@@ -26,7 +26,8 @@ public:
     void CancelReads() const;
     // The first half of Write, for several values that go out together: then request their writes.
     QString EnterForWrite(std::uint32_t parameterId, const QString& value) const;
-    // Enters the value and has it written. Answers why not, or nothing. Refuses while nobody may edit.
+    // Enters the value, unless it is the shown one, and has it written. Answers why not, or nothing. Refuses while
+    // nobody may edit.
     QString Write(std::uint32_t parameterId, const QString& value) const;
     // The values of one record of the device, such as the settings of an alarm or the time: enters them all, then has
     // the record written once. When one is refused, nothing is written.

@@ -112,6 +112,25 @@ TEST_F(ConfigurationPagesThreads, WriteWhatTheUserHasChanged)
     }
 }
 
+TEST_F(ConfigurationPagesThreads, WriteAValueThatLooksLikeTheFormerOne)
+{
+    positioner.Run([](CPositionerChannel& channel) {
+        for (const auto& [index, record] : { std::pair { 22, "f1.04" }, { 36, "f0.054" }, { 37, "f0.004" } }) {
+            const auto [slot, address] = CDeviceMemory::Locate(EDeviceBlock::Positioner, std::uint8_t(index));
+            channel.device.Set(slot, address, EncodeRecord(record), true);
+        }
+    });
+    const QWidget& page = OpenRead(1503);
+    control->Click(QStringLiteral("Default"));
+    Type(FindField<CEntryBox>(page, "I:"), "0.00");
+    control->Click(QStringLiteral("Apply"));
+    EXPECT_TRUE(Waits([&] { return HasLabel(page, "Written"); }));
+    for (const auto& [index, record] : { std::pair { 22, "f1" }, { 36, "f0.05" }, { 37, "f0" } }) {
+        const Bytes expected = EncodeRecord(record);
+        EXPECT_EQ(std::string(expected.begin(), expected.end()), GetRecord(std::uint8_t(index))) << index;
+    }
+}
+
 TEST_F(ConfigurationPagesThreads, ChangeTheCharacteristicOnlyOutOfService)
 {
     constexpr char Note[] = "Note: Put the device in \"Out of Service\" to change the character selection";
