@@ -33,8 +33,8 @@ QStringList GetValveModels(const ITextResource& texts)
         texts, QStringLiteral("VG100,VG300,VA100,VA300,VT100,VT300,VB100,VB300,VK100,VK300,VP100,VP300").split(u','));
 }
 
-QStringList GetValveBrands(const ITextResource& texts)
+QStringList GetValveBrands(const ITextResource&)
 {
-    return MakeList(
-        texts, QStringLiteral("Harbelon,Harbelon Control,Harbelon Rotary,Harbelon Severe,Harbelon Clean").split(u','));
+    return QStringLiteral("Not defined,Harbelon,Harbelon Control,Harbelon Rotary,Harbelon Severe,Harbelon Clean,Other")
+        .split(u',');
 }
