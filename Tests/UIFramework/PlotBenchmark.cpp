@@ -1,5 +1,5 @@
+#include "Tests/UIFramework/BenchmarkToolkit.h"
 #include "UIFramework/Display/Plot.h"
-#include "UIFramework/Widgets/Toolkit.h"
 
 #include <QImage>
 #include <QPainter>
@@ -12,15 +12,6 @@ namespace {
 
 constexpr int Channels = 8;
 constexpr int Points = 2700;
-
-void StartToolkit()
-{
-    static int count = 1;
-    static char name[] = "Benchmarks";
-    static char* arguments[] = { name, nullptr };
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    static CToolkit toolkit(count, arguments);
-}
 
 // A valve on the move, with the noise of its sensor.
 QPointF GetPoint(int channel, int index)
