@@ -6,7 +6,6 @@
 #include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/OptionButton.h"
 
-#include <cmath>
 #include <limits>
 
 namespace {
