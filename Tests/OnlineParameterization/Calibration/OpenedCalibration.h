@@ -39,18 +39,30 @@ protected:
         control->GetController().GetClock().Advance(time);
         Settle();
     }
-    // Until nobody uses the bus: what was asked is answered and shown.
+    // Until what was asked is answered and shown.
     void Settle()
     {
-        std::size_t before = 0;
-        std::size_t count = 0;
-        do {
-            before = count;
-            QElapsedTimer timer;
-            timer.start();
-            Waits([&] { return timer.elapsed() > 8; });
+        const auto countMarks = [&] {
+            return std::ranges::count_if(
+                frame->calls, [](const std::string& call) { return call.find("All is done") != call.npos; });
+        };
+        const auto countRequests = [&] {
+            std::size_t count = 0;
             positioner.Run([&](const CPositionerChannel& channel) { count = channel.requests.size(); });
-        } while (count != before);
+            return count;
+        };
+        std::size_t before = 0;
+        do {
+            before = countRequests();
+            EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+                return dtm.As<IParameterAccess>()->ManageEditSession(
+                    DataSource::Online, LONG(EEditRequest::LogEvent), _bstr_t(u"All is done").GetBSTR(), answer);
+            }));
+            EXPECT_TRUE(Waits([&, marks = countMarks()] { return countMarks() > marks; }));
+            QElapsedTimer timer; // for the notifications
+            timer.start();
+            Waits([&] { return timer.elapsed() > 5; });
+        } while (countRequests() != before);
     }
     bool Reaches(const std::function<bool()>& condition, std::chrono::milliseconds step = std::chrono::seconds(1))
     {
