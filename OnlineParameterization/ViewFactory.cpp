@@ -1,16 +1,24 @@
 #include "OnlineParameterization/ViewFactory.h"
 
+#include "DevicePages/TextPage.h"
+#include "OnlineParameterization/ControlFace.h"
 #include "OnlineParameterization/Pages/PageTables.h"
-#include "OnlineParameterization/Pages/TextView.h"
 
 #include <algorithm>
 
 namespace {
 
-struct CRootView final : CTextView {
+// For the root of the tree; has nothing to read or to apply.
+struct CRootView final : CTextPage {
     CRootView(std::int32_t viewId, const SPageContext& context)
-        : CTextView(viewId, context, QStringLiteral("ONLINE_CHOOSE_PAGE"))
+        : CTextPage(viewId, context.controller, QStringLiteral("ONLINE_CHOOSE_PAGE"))
     {
+    }
+
+    void Activate() override
+    {
+        CTextPage::Activate();
+        EnablePageButtons(GetController(), false, false, false);
     }
 };
 
