@@ -6,6 +6,7 @@ constexpr std::uint32_t FirstWord = 262;
 constexpr int MostAttempts = 3;
 constexpr std::size_t MostLost = 3; // in a row: the device has nothing more to say
 constexpr auto LongestSilence = std::chrono::seconds(10); // of a slow bus
+constexpr auto LongestCommand = std::chrono::seconds(30); // with those that wait before it
 
 }
 
@@ -13,11 +14,7 @@ CFrameUpload::CFrameUpload(CDeviceView& page, const STiming& timing)
     : CPagePart(page)
     , m_device(page.GetContext().device)
     , m_command(page.GetContext().command)
-    , m_caller(m_command,
-          [this](const CDeviceCommand::SReply& reply) {
-              if (reply.outcome == CDeviceCommand::EOutcome::Refused)
-                  TryAgain();
-          })
+    , m_caller(m_command, [this](const auto& reply) { OnReply(reply); })
     , m_timer(page)
     , m_timing(timing)
 {
@@ -47,8 +44,20 @@ void CFrameUpload::Stop()
 
 void CFrameUpload::Request()
 {
-    m_timer.CallOnce(m_timing.untilFrame, [this] { Read(); });
+    m_caller.Drop();
+    m_timer.CallOnce(LongestCommand, [this] { TryAgain(); });
     m_caller.Send(m_request.command, m_frame);
+}
+
+// What is there before the device has the command, is of another one.
+void CFrameUpload::OnReply(const CDeviceCommand::SReply& reply)
+{
+    if (m_isReading || !IsRunning())
+        return;
+    if (reply.outcome == CDeviceCommand::EOutcome::Refused)
+        TryAgain();
+    else
+        m_timer.CallOnce(m_timing.untilFrame, [this] { Read(); });
 }
 
 void CFrameUpload::Read()

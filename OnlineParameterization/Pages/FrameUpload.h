@@ -15,7 +15,7 @@
 class CFrameUpload final : public CPagePart {
 public:
     struct STiming {
-        std::chrono::milliseconds untilFrame { 500 }; // that the device needs to put it there
+        std::chrono::milliseconds untilFrame { 500 }; // that the device needs to put it there, once it has the command
         std::chrono::milliseconds untilNext { 2000 };
     };
     struct SRequest {
@@ -51,6 +51,7 @@ private:
     static constexpr std::size_t WordCount = 63;
 
     void Request();
+    void OnReply(const CDeviceCommand::SReply& reply);
     void Read();
     void TakeFrame();
     void TryAgain();

@@ -61,6 +61,26 @@ TEST_F(FrameUploadThreads, FetchesWhatTheDeviceHas)
     EXPECT_TRUE(upload->GetLostFrames().empty());
 }
 
+TEST_F(FrameUploadThreads, TakesNothingFromBeforeItsCommand)
+{
+    CDeviceCommand::CCaller other(session->command, [](const auto&) {});
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 164);
+    SetFault("ReadRequest " + std::to_string(slot) + '/' + std::to_string(index),
+        EBusFault::DeviceError); // what becomes of the other one, stays open for a while
+    other.Send(CDeviceCommand::AskFailureModeCommand);
+    std::vector<std::int16_t> data;
+    upload->onFrame = [&](const auto& taken) { data = taken.data; };
+    ASSERT_TRUE(upload->Start({ .command = SendHistogram, .hasIndex = false, .mayBeNameless = true }));
+    controller.clock.Advance(1s);
+    EXPECT_TRUE(Finish());
+    SetFault({}, EBusFault::None);
+    ASSERT_TRUE(Waits([&] {
+        controller.clock.Advance(100ms);
+        return hasEnded;
+    }));
+    EXPECT_NE(std::vector<std::int16_t>(data.size()), data);
+}
+
 TEST_F(FrameUploadThreads, NamesTheFramesThatWereLost)
 {
     SetFault("WriteRequest", EBusFault::DeviceError); // the device never hears of the command
