@@ -43,6 +43,8 @@ void CServiceChange::Ask(bool isAsking)
     m_isAsking = isAsking;
     m_hasFailed = false;
     Refresh();
+    if (isAsking)
+        GetFields().Get<CButton>(m_fields.no).setFocus(); // a key that is pressed twice changes nothing
 }
 
 void CServiceChange::Change()

@@ -2,7 +2,9 @@
 
 #include "UIFramework/Widgets/Look.h"
 
+#include <QApplication>
 #include <QKeyEvent>
+#include <QMouseEvent>
 
 CButton::CButton(QWidget* parent, const QString& text)
     : CField(parent)
@@ -13,6 +15,19 @@ CButton::CButton(QWidget* parent, const QString& text)
 }
 
 void CButton::SetMain(bool isMain) { SetLookProperty(*this, "main", isMain); }
+
+void CButton::mousePressEvent(QMouseEvent* event)
+{
+    m_sincePress.start();
+    CField::mousePressEvent(event);
+}
+
+// The first click may have put this button in the place of another one, such as "Yes". The second one does not mean it.
+void CButton::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    if (m_sincePress.isValid() && m_sincePress.elapsed() <= QApplication::doubleClickInterval())
+        CField::mouseDoubleClickEvent(event);
+}
 
 void CButton::keyPressEvent(QKeyEvent* event)
 {

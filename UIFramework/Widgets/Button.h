@@ -2,6 +2,7 @@
 
 #include "UIFramework/Widgets/Field.h"
 
+#include <QElapsedTimer>
 #include <QPushButton>
 
 class CButton : public CField<QPushButton> {
@@ -15,4 +16,9 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* event) override; // Enter presses it too
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+
+private:
+    QElapsedTimer m_sincePress;
 };

@@ -210,6 +210,26 @@ TEST(Fields, TellOnlyAFocusThatTheUserMoved)
     EXPECT_EQ(2, arrivals);
 }
 
+TEST(Fields, HearNoSecondClickThatWasMeantForAnother)
+{
+    CButton question;
+    CButton yes; // appears where the question was
+    int count = 0;
+    yes.onClick = [&] { ++count; };
+    const auto clickAgain = [&] {
+        for (const auto type : { QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease }) {
+            QMouseEvent event(type, { 5, 5 }, { 5, 5 }, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+            QApplication::sendEvent(&yes, &event);
+        }
+    };
+    QTest::mouseClick(&question, Qt::LeftButton);
+    clickAgain();
+    EXPECT_EQ(0, count);
+    QTest::mouseClick(&yes, Qt::LeftButton);
+    clickAgain();
+    EXPECT_EQ(2, count);
+}
+
 TEST(Fields, StopAFailureOfTheirReceiver)
 {
     CButton button;
