@@ -35,16 +35,17 @@ CFailureModeView::CFailureModeView(std::int32_t viewId, const SPageContext& cont
 void CFailureModeView::Activate()
 {
     CDeviceView::Activate();
+    m_ordered.reset();
     m_isWaiting = m_hasNoAnswer = false;
-    ShowKnownState();
-    m_query.CallEach(1s, [this] { Query(); });
+    ShowState();
+    QueryLater();
     m_watch.CallEach(30s, [this] { Query(); });
 }
 
 void CFailureModeView::Deactivate()
 {
     CDeviceView::Deactivate();
-    m_caller.Drop();
+    m_isWaiting = m_hasNoAnswer = false; // an order goes out all the same
 }
 
 void CFailureModeView::Order(std::uint32_t command)
@@ -52,61 +53,88 @@ void CFailureModeView::Order(std::uint32_t command)
     m_caller.Drop(); // an answer from before the order would pass for its result
     if (!m_caller.Send(command))
         return;
+    m_ordered = command == StartCommand;
     m_isWaiting = true;
     m_hasNoAnswer = false;
-    Show(command == StartCommand ? "Failure mode is being activated" : "Failure mode is being deactivated");
-    m_query.CallEach(1s, [this] { Query(); });
+    ShowState();
+    QueryLater();
     m_silence.CallOnce(20s, [this] { OnSilence(); });
 }
 
-void CFailureModeView::Query() { m_caller.Send(CDeviceCommand::AskFailureModeCommand); }
+void CFailureModeView::Query()
+{
+    if (!m_caller.Send(CDeviceCommand::AskFailureModeCommand))
+        QueryLater();
+}
+
+void CFailureModeView::QueryLater()
+{
+    m_query.CallOnce(1s, [this] { Query(); });
+}
 
 void CFailureModeView::OnReply(const CDeviceCommand::SReply& reply)
 {
-    if (reply.command != CDeviceCommand::AskFailureModeCommand || !reply.IsFinished())
-        return; // what has become of an order, the device tells by its state
-    m_query.Stop();
-    m_silence.Stop();
+    if (!IsActive())
+        return;
+    // What has become of an order, the device tells by its state.
+    if (reply.command != CDeviceCommand::AskFailureModeCommand || !reply.IsFinished()) {
+        if (!m_hasNoAnswer)
+            QueryLater();
+        return;
+    }
     m_isWaiting = m_hasNoAnswer = false;
-    ShowKnownState();
+    if (IsUnmet() && m_silence.IsRunning()) {
+        QueryLater(); // it may need a moment
+    } else {
+        m_query.Stop();
+        m_silence.Stop();
+    }
+    ShowState();
 }
 
 void CFailureModeView::OnSilence()
 {
     m_query.Stop();
-    m_isWaiting = false;
-    m_hasNoAnswer = true;
-    Show("There is no response from the device");
+    m_hasNoAnswer = std::exchange(m_isWaiting, false);
+    ShowState();
 }
 
-void CFailureModeView::ShowKnownState()
+const char* CFailureModeView::GetStatus() const
 {
-    Show(GetContext().state.m_headerIndicatorShown ? "Failure mode activated." : "Failure mode deactivated.");
+    if (m_isWaiting)
+        return *m_ordered ? "Failure mode is being activated" : "Failure mode is being deactivated";
+    if (m_hasNoAnswer)
+        return "There is no response from the device";
+    if (IsUnmet())
+        return "The device has not changed its failure mode.";
+    return GetContext().state.m_headerIndicatorShown ? "Failure mode activated." : "Failure mode deactivated.";
 }
 
-void CFailureModeView::Show(const char* status)
+void CFailureModeView::ShowState()
 {
-    m_status = status;
-    GetFields().Get<CLabel>(Status).setText(TranslateCaption(GetTexts(), QString::fromLatin1(status)));
-    EnableButtons();
-}
-
-void CFailureModeView::EnableButtons()
-{
+    auto& status = GetFields().Get<CLabel>(Status);
+    status.setText(TranslateCaption(GetTexts(), QString::fromLatin1(GetStatus())));
+    SetPale(status, IsOld() && !m_isWaiting && !m_hasNoAnswer);
     const bool canOrder = GetController().IsEditAllowed() && !m_isWaiting;
     const bool isActive = GetContext().state.m_headerIndicatorShown;
     GetFields().Get<CButton>(Start).setEnabled(canOrder && (m_hasNoAnswer || !isActive));
     GetFields().Get<CButton>(Stop).setEnabled(canOrder && (m_hasNoAnswer || isActive));
 }
 
+void CFailureModeView::OnAgeChanged()
+{
+    CDeviceView::OnAgeChanged();
+    ShowState();
+}
+
 void CFailureModeView::ApplyTexts()
 {
     CDeviceView::ApplyTexts();
-    Show(m_status);
+    ShowState();
 }
 
 void CFailureModeView::RefreshControls()
 {
     CDeviceView::RefreshControls();
-    EnableButtons();
+    ShowState();
 }

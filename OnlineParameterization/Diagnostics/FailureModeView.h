@@ -13,20 +13,25 @@ public:
     void ApplyTexts() override;
     void RefreshControls() override;
 
+protected:
+    void OnAgeChanged() override;
+
 private:
     void Order(std::uint32_t command);
     void Query();
     void OnReply(const CDeviceCommand::SReply& reply);
+    void QueryLater();
     void OnSilence();
-    void Show(const char* status);
-    void ShowKnownState();
-    void EnableButtons();
+    void ShowState();
+    const char* GetStatus() const;
+    // Unlike what the user has ordered last.
+    bool IsUnmet() const { return m_ordered && *m_ordered != GetContext().state.m_headerIndicatorShown; }
 
     CDeviceCommand::CCaller m_caller;
     CPageTimer m_query; // until the device has said what it does
     CPageTimer m_watch;
     CPageTimer m_silence;
-    const char* m_status = "";
-    bool m_isWaiting = false; // for what the user has ordered
+    std::optional<bool> m_ordered; // on or off
+    bool m_isWaiting = false; // for what has become of it
     bool m_hasNoAnswer = false;
 };

@@ -29,9 +29,18 @@ TEST_F(FailureModeThreads, ShowsWhatTheDeviceSays)
     EXPECT_TRUE(shows("Failure mode activated."));
     control->SavePicture("failure-mode");
 
+    // The order goes out although the user leaves at once.
     Press(page, "Deactivate");
+    Open(1600);
+    Open(1601);
     EXPECT_TRUE(shows("Failure mode deactivated."));
 
+    positioner.Run([](CPositionerChannel& channel) { channel.faultCount = 1; });
+    SetFault("WriteRequest", EBusFault::DeviceError); // the order alone is lost
+    Press(page, "Activate");
+    EXPECT_TRUE(shows("The device has not changed its failure mode."));
+
+    positioner.Run([](CPositionerChannel& channel) { channel.faultCount.reset(); });
     SetFault("WriteRequest", EBusFault::DeviceError);
     Press(page, "Activate");
     clock.Advance(std::chrono::seconds(19));
