@@ -206,14 +206,6 @@ void CSubAlarmView::OnParameter(std::uint32_t parameter)
         EndAcknowledging(EOutcome::Acknowledged);
 }
 
-void CSubAlarmView::OnAgeChanged()
-{
-    CDeviceView::OnAgeChanged();
-    // These do not age.
-    for (const int text : { AlarmDescription, Recommendation })
-        SetPale(GetFields().Get<CLabel>(text), false);
-}
-
 void CSubAlarmView::ApplyTexts()
 {
     CDeviceView::ApplyTexts();

@@ -12,7 +12,6 @@ public:
     void RefreshControls() override;
 
 protected:
-    void OnAgeChanged() override;
     void OnParameter(std::uint32_t parameter) override;
     void OnWriteFailed(std::uint32_t parameter) override;
 

@@ -64,14 +64,13 @@ bool ShowsLiveValue(const SPageField& field)
 {
     switch (field.kind) {
     case EFieldKind::Label:
-        return field.number != 0 && field.caption.isEmpty();
+        return field.number != 0 && field.caption.isEmpty() && !field.isWrapped;
     case EFieldKind::Lamp:
     case EFieldKind::Dial:
     case EFieldKind::Travel:
     case EFieldKind::Health:
     case EFieldKind::Value:
     case EFieldKind::Thermometer:
-    case EFieldKind::Bars:
         return true;
     default:
         return false;

@@ -28,7 +28,8 @@ public:
     CSharedIcon* FindStateIcon(int number) const; // null: none
 
     // Sets all captions and tips again, in the language of now.
-    // What shows live values of the device turns pale; entries, grids and plots stay as they are.
+    // What shows live values of the device turns pale; entries, grids, plots and texts of several lines stay as they
+    // are.
     void ShowAsOld(bool isOld);
     void ApplyTexts(const ITextResource& texts);
 
