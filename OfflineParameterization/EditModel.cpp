@@ -101,9 +101,8 @@ void CEditModel::ChangeLanguage()
 // Why nothing can be changed.
 void CEditModel::ShowNotice() const
 {
-    const QString userLevel = GetController().GetUserLevel();
     const char* key = nullptr;
-    if (userLevel.isEmpty() || userLevel == QStringLiteral("observer"))
+    if (GetController().IsObserver())
         key = "ONLINE_NOTICE_OBSERVER";
     else if (!GetController().IsDataSetLocked())
         key = "ONLINE_NOTICE_LOCKED";

@@ -212,14 +212,13 @@ QString CEditModel::GetLastAnswerText() const
 // Why nothing can be changed, or what is shown is old.
 void CEditModel::ShowNotice() const
 {
-    const QString userLevel = GetController().GetUserLevel();
     const auto* view = GetShownView();
     const bool showsValues = view != nullptr && view->GetViewId() != CConsistencyView::Id;
     const bool isStale = showsValues && m_parts->session.answers.IsStale();
     const char* key = nullptr;
     if (isStale && m_isReachable)
         key = m_parts->consistency.IsTransferring() ? "ONLINE_WAITING_FOR_TRANSFER" : "ONLINE_NOTICE_SILENT";
-    else if (userLevel.isEmpty() || userLevel == QStringLiteral("observer"))
+    else if (GetController().IsObserver())
         key = "ONLINE_NOTICE_OBSERVER";
     else if (!GetController().IsDataSetLocked())
         key = "ONLINE_NOTICE_LOCKED";

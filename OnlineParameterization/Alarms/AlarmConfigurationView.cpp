@@ -293,8 +293,7 @@ void CAlarmConfigurationView::UpdateEditability()
         grid.AllowEntry(isEditable);
         SetPale(grid, !m_isLoaded || IsOld());
     }
-    const bool canRead
-        = !m_isReading && !m_isTransferring && GetController().GetUserLevel() != QStringLiteral("observer");
+    const bool canRead = !m_isReading && !m_isTransferring && !GetController().IsObserver();
     EnablePageButtons(GetController(), canRead, isEditable, isEditable);
 }
 

@@ -160,16 +160,13 @@ void CAlarmStatusView::ShowState()
         : m_alarms.IsFailing()        ? "The alarms could not be read"
                                       : "";
     GetFields().Get<CLabel>(PollState).setText(TranslateCaption(GetTexts(), QString::fromLatin1(text)));
-    GetFields()
-        .Get<CButton>(PollAllButton)
-        .setEnabled(!m_isPollingAll && GetController().GetUserLevel() != QStringLiteral("observer"));
+    GetFields().Get<CButton>(PollAllButton).setEnabled(!m_isPollingAll && !GetController().IsObserver());
 }
 
 void CAlarmStatusView::OnAgeChanged()
 {
     CDeviceView::OnAgeChanged();
     SetPale(m_grid, IsOld());
-    SetPale(GetFields().Get<CLabel>(Description), false); // does not age
     if (!IsOld() && IsActive())
         m_alarms.Poll(); // what has come meanwhile
 }

@@ -336,8 +336,7 @@ void CDataLoggerView::ShowStatus(const QString& status) { GetFields().Get<CLabel
 
 void CDataLoggerView::EnableFields()
 {
-    const QString level = GetController().GetUserLevel();
-    const bool isObserver = level.isEmpty() || level == QStringLiteral("observer");
+    const bool isObserver = GetController().IsObserver();
     const bool isRunning = m_tick.IsRunning();
     bool isAnySelected = false;
     for (const SValue& value : Values) {

@@ -78,7 +78,7 @@ CMenuView::CMenuView(const SMenuPage& menu, const SPageContext& context)
 void CMenuView::Activate()
 {
     CDeviceView::Activate();
-    const bool isObserver = GetController().GetUserLevel() == QStringLiteral("observer");
+    const bool isObserver = GetController().IsObserver();
     if (m_menu.observer == SMenuPage::NothingChanges || (m_menu.observer == SMenuPage::DisabledForGood && !isObserver))
         return;
     m_buttons.Enable(!isObserver);

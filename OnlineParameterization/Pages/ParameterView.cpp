@@ -326,7 +326,7 @@ void CParameterView::RefreshControls()
 bool CParameterView::CanRead() const
 {
     const bool isReadByAll = m_page.canObserversRead || !m_parameters->HasInputs();
-    const bool mayRead = isReadByAll || GetController().GetUserLevel() != QStringLiteral("observer");
+    const bool mayRead = isReadByAll || !GetController().IsObserver();
     return mayRead && !m_isReading && !m_isTransferring;
 }
 

@@ -17,10 +17,7 @@ void CEditModelBase::Initialize(
 
 bool CEditModelBase::IsEditAllowed() const
 {
-    if (m_controller == nullptr || !m_controller->IsDataSetLocked())
-        return false;
-    const QString userLevel = m_controller->GetUserLevel();
-    return !userLevel.isEmpty() && userLevel != QStringLiteral("observer");
+    return m_controller != nullptr && m_controller->IsDataSetLocked() && !m_controller->IsObserver();
 }
 
 void CEditModelBase::ShowHelp(std::int32_t)

@@ -84,6 +84,8 @@ public:
     virtual bool IsPrivateDialogEnabled() const = 0; // the frame allows dialogs of our own, such as for files
     virtual QString GetUserLevel() const = 0;
     virtual void SetUserLevel(const QString& userLevel) = 0;
+    // May only look, as whoever is not known.
+    bool IsObserver() const { return GetUserLevel().isEmpty() || GetUserLevel() == QStringLiteral("observer"); }
     virtual bool IsEditAllowed() const = 0; // the edit model decides; without one nothing is allowed
     virtual QString GetProgId() const = 0;
     virtual void ShowHelp(std::int32_t source) = 0; // EHelpSource or the id of a page
