@@ -7,7 +7,7 @@ enum EField { ServiceStatus = 1, ServiceButton, Yes, No };
 constexpr char Service[] = R"(
 page 447 181
 group     -    6  48 440  30  "Service Status"
-label     1   16  60 140  14  strong
+label     1   16  60 148  14  strong
 button    2  166  59 120  15  TT_COM_BN_SERVICE_CHANGE
 button    3  166  59  42  15  "Yes" hidden TT_COM_BN_SERVICE_CHANGE_YES
 button    4  244  59  42  15  "No" hidden TT_COM_BN_SERVICE_CHANGE_NO

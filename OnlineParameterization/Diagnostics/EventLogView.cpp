@@ -4,9 +4,6 @@
 #include "OnlineParameterization/Pages/DeviceTime.h"
 #include "UIFramework/Display/Grid.h"
 #include "UIFramework/Widgets/Button.h"
-#include "UIFramework/Widgets/Label.h"
-
-#include <QProgressBar>
 
 #include <algorithm>
 
@@ -23,7 +20,7 @@ grid     657  12  61 428 256  TT_LOG_GRID_EVENTS
 group      -   7 325 440  35  "Actions:"
 button   876  16 338  74  15  "Refresh Log" TT_ELOV_BN_REFRESHLOG
 button   883  97 338  50  15  "Abort" disabled TT_ELOV_BN_ABORT
-label    886 156 338 170  15
+label    886 156 341 142  18  wrapped
 progress 888 334 342 104   7  hidden
 )";
 
@@ -45,7 +42,7 @@ CEventLogView::CEventLogView(std::int32_t viewId, const SPageContext& context)
     : CDeviceView(viewId, context, Table)
     , m_grid(GetFields().Get<CGrid>(List))
     , m_upload(*this, { .untilFrame = 3s, .untilNext = 0s })
-    , m_sweep(*this)
+    , m_status(*this, Status, Progress)
 {
     SetColumns();
     GetFields().Get<CButton>(Refresh).onClick = [this] { OnRefreshLog(); };
@@ -71,21 +68,21 @@ void CEventLogView::Deactivate()
 
 void CEventLogView::OnRefreshLog()
 {
-    if (!GetController().IsEditAllowed()
-        || !m_upload.Start({ .command = UploadCommand, .frameCount = MostFrames, .endsWithDevice = true }))
+    if (!GetController().IsEditAllowed())
         return;
+    if (!m_upload.Start({ .command = UploadCommand, .frameCount = MostFrames, .endsWithDevice = true }))
+        return End("Event log upload failed");
     m_events.clear();
     m_grid.RemoveRows();
-    m_progress = 0;
-    GetFields().Get<QProgressBar>(Progress).setValue(0);
-    m_sweep.CallEach(300ms, [this] { MoveProgress(); });
-    ShowStatus(TranslateCaption(GetTexts(), QStringLiteral("Event log upload in progress")));
+    m_status.StartBar(300ms);
+    m_status.Show("Event log upload in progress");
     EnableButtons();
 }
 
 void CEventLogView::OnFrame(const CFrameUpload::SFrame& frame)
 {
-    if (frame.data.empty())
+    m_isCut = frame.data.empty();
+    if (m_isCut)
         return;
     const std::size_t count = std::min(frame.byteCount / EventBytes, frame.data.size() / EventWords);
     for (std::size_t number = 0; number < count; ++number) {
@@ -93,24 +90,23 @@ void CEventLogView::OnFrame(const CFrameUpload::SFrame& frame)
         m_events.push_back({ std::uint8_t(word & 0xFF), std::uint8_t(word >> 8) });
         Add(m_events.back());
     }
-    ShowStatus(
-        TranslateCaption(GetTexts(), QStringLiteral("Frame %1: Received")).arg(frame.number + 1, 2, 10, QChar(u'0')));
+    m_status.Show(
+        QStringLiteral("Frame %1: Received"), { QStringLiteral("%1").arg(frame.number + 1, 2, 10, QChar(u'0')) });
 }
 
 void CEventLogView::OnEnd()
 {
     const std::size_t lostCount = m_upload.GetLostFrames().size();
-    if (lostCount == 0)
-        return End("Event log upload is completed");
-    End("");
-    ShowStatus(TranslateCaption(GetTexts(), QStringLiteral("Lost Frames: %1")).arg(lostCount));
+    End(m_isCut ? "Event log upload failed" : "Event log upload is completed");
+    if (!m_isCut && lostCount > 0)
+        m_status.Show(QStringLiteral("Lost Frames: %1"), { QString::number(lostCount) });
 }
 
 void CEventLogView::End(const char* status)
 {
     m_upload.Stop();
-    m_sweep.Stop();
-    ShowStatus(TranslateCaption(GetTexts(), QString::fromLatin1(status)));
+    m_status.StopBar();
+    m_status.Show(status);
     EnableButtons();
 }
 
@@ -132,15 +128,6 @@ QString CEventLogView::GetInformation(const SEvent& event) const
     return {};
 }
 
-void CEventLogView::ShowStatus(const QString& status) { GetFields().Get<CLabel>(Status).setText(status); }
-
-void CEventLogView::MoveProgress()
-{
-    m_progress = m_progress < 100 ? m_progress + 5 : 0;
-    if (m_progress > 0)
-        GetFields().Get<QProgressBar>(Progress).setValue(m_progress);
-}
-
 void CEventLogView::SetColumns()
 {
     const auto translate
@@ -153,9 +140,9 @@ void CEventLogView::SetColumns()
 void CEventLogView::EnableButtons()
 {
     const bool isRunning = m_upload.IsRunning();
-    GetFields().Get<CButton>(Refresh).setEnabled(!isRunning && GetController().IsEditAllowed());
+    // First: from a button that turns grey, the keyboard goes on to the next one.
     GetFields().Get<CButton>(Abort).setEnabled(isRunning);
-    GetFields().Get<QProgressBar>(Progress).setVisible(isRunning);
+    GetFields().Get<CButton>(Refresh).setEnabled(!isRunning && GetController().IsEditAllowed());
 }
 
 void CEventLogView::ApplyTexts()

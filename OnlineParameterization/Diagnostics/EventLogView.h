@@ -1,6 +1,7 @@
 #pragma once
 
 #include "OnlineParameterization/Pages/FrameUpload.h"
+#include "OnlineParameterization/Pages/PageStatus.h"
 
 class CGrid;
 
@@ -26,15 +27,13 @@ private:
     void End(const char* status);
     void Add(const SEvent& event);
     QString GetInformation(const SEvent& event) const;
-    void ShowStatus(const QString& status);
     void SetColumns();
     void EnableButtons();
-    void MoveProgress();
 
     CGrid& m_grid;
     CFrameUpload m_upload;
-    CPageTimer m_sweep;
+    CPageStatus m_status;
     std::vector<SEvent> m_events;
-    int m_progress = 0;
+    bool m_isCut = false; // nobody knows what follows the last frame
     bool m_hasSetTime = false;
 };

@@ -231,7 +231,7 @@ void CStrokeTestView::OnFileOpened()
         for (const QPointF& point : channel->points) {
             plot.horizontal.span = std::max(plot.horizontal.span, point.x() - plot.horizontal.minimum);
             if (channel.get() != &m_t63)
-                WidenAxis(point.y());
+                GetPlot().vertical.front().Include(point.y());
         }
     }
     m_t63.isShown = false;

@@ -206,7 +206,7 @@ void CTestView::DrawPositions(const CFrameUpload::SFrame& frame)
     for (int sample = first; sample < std::min(CountSamples(), first + int(frame.data.size())); ++sample) {
         const double position = frame.data[std::size_t(sample - first)] / 100.0;
         m_positions.points.emplace_back(getTime(sample), position);
-        WidenAxis(position);
+        m_plot.vertical.front().Include(position);
     }
     m_plot.update();
 }
@@ -248,17 +248,8 @@ void CTestView::DrawPlan()
     m_plot.vertical.front().span = 100;
     m_setpoints.points = m_plan.setpoints;
     for (const QPointF& point : m_plan.setpoints)
-        WidenAxis(point.y());
+        m_plot.vertical.front().Include(point.y());
     m_plot.update();
-}
-
-void CTestView::WidenAxis(double position)
-{
-    constexpr double Step = 10;
-    SPlotAxis& axis = m_plot.vertical.front();
-    const double maximum = std::max(axis.minimum + axis.span, std::ceil(position / Step) * Step);
-    axis.minimum = std::min(axis.minimum, std::floor(position / Step) * Step);
-    axis.span = maximum - axis.minimum;
 }
 
 void CTestView::ShowStatus(const char* caption) { ShowStatusText(QString::fromLatin1(caption)); }

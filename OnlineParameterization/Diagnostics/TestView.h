@@ -76,7 +76,6 @@ protected:
     void AbortTest();
     void FetchResults(); // as soon as the settings are known
     void StopFetching();
-    void WidenAxis(double position); // so that it can be seen
     void ShowStatus(const char* caption); // empty: that of the test
     double GetSetting(std::uint32_t parameter) const { return GetContext().device.GetValue(parameter).toDouble(); }
 

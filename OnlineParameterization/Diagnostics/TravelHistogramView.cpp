@@ -2,9 +2,6 @@
 
 #include "UIFramework/Display/BarChart.h"
 #include "UIFramework/Widgets/Button.h"
-#include "UIFramework/Widgets/Label.h"
-
-#include <QProgressBar>
 
 #include <algorithm>
 #include <cmath>
@@ -24,8 +21,8 @@ button   691  16 284  56  15  "Upload" TT_THIV_BN_UPLOAD
 button   692  78 284  56  15  "Save" TT_THIV_BN_SAVE
 button   694 140 284  56  15  "Load"
 button   693 202 284  56  15  "Clear"
-label    325 268 284 110  15
-progress 326 382 288  56   7  hidden
+label    325 268 287 172  18  wrapped
+progress 326 268 279 172   4  hidden
 )";
 
 constexpr std::uint32_t UploadCommand = 31;
@@ -38,7 +35,7 @@ CTravelHistogramView::CTravelHistogramView(std::int32_t viewId, const SPageConte
     , m_chart(GetFields().Get<CBarChart>(Chart))
     , m_upload(*this, { .untilFrame = 100ms, .untilNext = 0ms })
     , m_files(*this, { "thg", "Save Histogram As", "Open Histogram" })
-    , m_sweep(*this)
+    , m_status(*this, Status, Progress)
 {
     GetFields().Get<CButton>(UploadButton).onClick = [this] { OnUpload(); };
     GetFields().Get<CButton>(ClearButton).onClick = [this] { OnClear(); };
@@ -46,7 +43,7 @@ CTravelHistogramView::CTravelHistogramView(std::int32_t viewId, const SPageConte
         = [this] { m_files.Save([this](const QString& path) { return Save(path); }); };
     GetFields().Get<CButton>(LoadButton).onClick
         = [this] { m_files.Open([this](const QString& path) { return Load(path); }); };
-    m_files.onMessage = [this](const QString& text) { ShowStatus(text); };
+    m_files.onMessage = [this](const QString& text) { m_status.Show(text); };
     m_upload.onFrame = [this](const auto& frame) { OnFrame(frame); };
     CTravelHistogramView::ApplyTexts();
 }
@@ -61,11 +58,10 @@ void CTravelHistogramView::Deactivate()
 void CTravelHistogramView::OnUpload()
 {
     if (!m_upload.Start({ .command = UploadCommand, .hasIndex = false, .mayBeNameless = true }))
-        return;
+        return End("Histogram upload failed");
     m_chart.Reset();
-    m_progress = 0;
-    m_sweep.CallEach(100ms, [this] { MoveProgress(); });
-    ShowStatus(TranslateCaption(GetTexts(), QStringLiteral("Histogram upload in progress")));
+    m_status.StartBar(100ms);
+    m_status.Show("Histogram upload in progress");
     EnableButtons();
 }
 
@@ -76,6 +72,8 @@ void CTravelHistogramView::OnFrame(const CFrameUpload::SFrame& frame)
     std::vector<double> bars(BandCount);
     std::ranges::transform(frame.data.begin(), frame.data.begin() + BandCount, bars.begin(),
         [](std::int16_t word) { return std::uint16_t(word) / 10.0; });
+    if (std::ranges::max(bars) > 100)
+        return End("Received data is invalid");
     m_chart.SetBars(std::move(bars));
     End("Histogram upload completed");
 }
@@ -83,17 +81,18 @@ void CTravelHistogramView::OnFrame(const CFrameUpload::SFrame& frame)
 void CTravelHistogramView::End(const char* status)
 {
     m_upload.Stop();
-    m_sweep.Stop();
-    ShowStatus(TranslateCaption(GetTexts(), QString::fromLatin1(status)));
+    m_status.StopBar();
+    m_status.Show(status);
     EnableButtons();
 }
 
 void CTravelHistogramView::OnClear()
 {
     if (!GetController().IsPrivateDialogEnabled())
-        return ShowStatus(TranslateCaption(GetTexts(), CDeviceUIState::GetPrivateDialogsMessage()));
+        return m_status.Show(CDeviceUIState::GetPrivateDialogsMessage());
     m_chart.Reset();
-    ShowStatus({});
+    m_status.Show("");
+    EnableButtons();
 }
 
 // One line a band, in whole percent.
@@ -121,24 +120,20 @@ bool CTravelHistogramView::Load(const QString& path)
             return false;
     }
     m_chart.SetBars(std::move(bars));
+    EnableButtons();
     return true;
-}
-
-void CTravelHistogramView::ShowStatus(const QString& status) { GetFields().Get<CLabel>(Status).setText(status); }
-
-void CTravelHistogramView::MoveProgress()
-{
-    m_progress = m_progress < 100 ? m_progress + 5 : 0;
-    GetFields().Get<QProgressBar>(Progress).setValue(m_progress);
 }
 
 void CTravelHistogramView::EnableButtons()
 {
-    const bool isFree = !m_upload.IsRunning() && GetController().GetUserLevel() != QStringLiteral("observer");
-    for (const EField button : { SaveButton, LoadButton, ClearButton })
-        GetFields().Get<CButton>(button).setEnabled(isFree);
-    GetFields().Get<CButton>(UploadButton).setEnabled(isFree && GetController().IsEditAllowed());
-    GetFields().Get<QProgressBar>(Progress).setVisible(m_upload.IsRunning());
+    const bool isFree = !m_upload.IsRunning() && !GetController().IsObserver();
+    const bool isEmpty = std::ranges::all_of(m_chart.GetBars(), [](double bar) { return bar == 0; });
+    const auto enable
+        = [this](EField button, bool isEnabled) { GetFields().Get<CButton>(button).setEnabled(isEnabled); };
+    enable(SaveButton, isFree && !isEmpty);
+    enable(LoadButton, isFree);
+    enable(ClearButton, isFree);
+    enable(UploadButton, isFree && GetController().IsEditAllowed());
 }
 
 void CTravelHistogramView::ApplyTexts()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "OnlineParameterization/Pages/FrameUpload.h"
+#include "OnlineParameterization/Pages/PageStatus.h"
 #include "OnlineParameterization/Pages/ResultFiles.h"
 
 class CBarChart;
@@ -21,13 +22,10 @@ private:
     bool Save(const QString& path) const;
     bool Load(const QString& path);
     void End(const char* status);
-    void ShowStatus(const QString& status);
     void EnableButtons();
-    void MoveProgress();
 
     CBarChart& m_chart;
     CFrameUpload m_upload;
     CResultFiles m_files;
-    CPageTimer m_sweep;
-    int m_progress = 0;
+    CPageStatus m_status;
 };

@@ -5,8 +5,6 @@
 #include "UIFramework/Widgets/ChoiceBox.h"
 #include "UIFramework/Widgets/Label.h"
 
-#include <QProgressBar>
-
 #include <algorithm>
 #include <cmath>
 
@@ -34,8 +32,8 @@ button   480 188  60  56  15  "Upload" TT_TREV_BN_UPLOAD
 button   479 250  60  56  15  "Abort" TT_TREV_BN_ABORT
 button   481 312  60  56  15  "Save" TT_TREV_BN_SAVE
 button   482 374  60  56  15  "Load" TT_TREV_BN_LOAD
-label    582 438  60 152  15
-progress 326 438  76 152   5  hidden
+label    582 438  63 154  19  wrapped
+progress 326 438  55 154   4  hidden
 label    773   6  88 590  13  centre name
 plot     560   6 104 294 168
 plot     561 302 104 294 168
@@ -73,7 +71,7 @@ CTrendView::CTrendView(std::int32_t viewId, const SPageContext& context)
     : CDeviceView(viewId, context, Table)
     , m_upload(*this, { .untilFrame = 1500ms, .untilNext = 0ms })
     , m_files(*this, { "tnd", "Save trend as", "Open trend" })
-    , m_sweep(*this)
+    , m_status(*this, Status, Progress)
 {
     GetFields().Get<CChoiceBox>(Variable).onSelect = [this] { OnVariableSelected(); };
     GetFields().Get<CButton>(UploadButton).onClick = [this] { OnUpload(); };
@@ -83,7 +81,7 @@ CTrendView::CTrendView(std::int32_t viewId, const SPageContext& context)
     };
     GetFields().Get<CButton>(LoadButton).onClick
         = [this] { m_files.Open([this](const QString& path) { return Load(path); }); };
-    m_files.onMessage = [this](const QString& text) { ShowStatus(text); };
+    m_files.onMessage = [this](const QString& text) { m_status.Show(text); };
     m_upload.onFrame = [this](const auto& frame) { OnFrame(frame); };
     m_upload.onEnd = [this] { OnSpanEnd(); };
     for (std::size_t span = 0; span < std::size(Spans); ++span) {
@@ -118,7 +116,7 @@ void CTrendView::OnVariableSelected()
         SetRange(0, 5);
     else if (variable != STrends::None)
         SetRange(-10, 110);
-    ShowStatus({});
+    m_status.Show("");
     EnableButtons();
 }
 
@@ -129,8 +127,7 @@ void CTrendView::OnUpload()
     const auto variable = STrends::EVariable(GetFields().Get<CChoiceBox>(Variable).GetSelected());
     SetTrends({ .variable = variable, .values = {} });
     m_span = 0;
-    m_progress = 0;
-    m_sweep.CallEach(100ms, [this] { MoveProgress(); });
+    m_status.StartBar(100ms);
     RequestSpan();
     EnableButtons();
 }
@@ -140,7 +137,7 @@ void CTrendView::RequestSpan()
     const auto command = std::uint32_t(FirstCommand + 4 * (std::size_t(m_trends.variable) - 1) + m_span);
     if (!m_upload.Start({ .command = command, .hasIndex = false }))
         return End("Trend upload failed.");
-    ShowStatus(TranslateCaption(GetTexts(), QString::fromLatin1(Spans[m_span].reading)));
+    m_status.Show(Spans[m_span].reading);
 }
 
 void CTrendView::OnFrame(const CFrameUpload::SFrame& frame)
@@ -150,7 +147,7 @@ void CTrendView::OnFrame(const CFrameUpload::SFrame& frame)
     for (std::size_t index = 0; isRead && index < count; ++index)
         m_trends.values[m_span].push_back(float(frame.data[index]) / 100);
     Plot(m_span);
-    ShowStatus(TranslateCaption(GetTexts(), QString::fromLatin1(isRead ? Spans[m_span].read : Spans[m_span].failed)));
+    m_status.Show(isRead ? Spans[m_span].read : Spans[m_span].failed);
 }
 
 void CTrendView::OnSpanEnd()
@@ -163,8 +160,8 @@ void CTrendView::OnSpanEnd()
 void CTrendView::End(const char* status)
 {
     m_upload.Stop();
-    m_sweep.Stop();
-    ShowStatus(TranslateCaption(GetTexts(), QString::fromLatin1(status)));
+    m_status.StopBar();
+    m_status.Show(status);
     EnableButtons();
 }
 
@@ -205,9 +202,13 @@ void CTrendView::Plot(std::size_t span)
     auto& plot = GetFields().Get<CPlot>(Spans[span].field);
     plot.ClearData();
     double x = plot.horizontal.minimum;
-    for (const float value : m_trends.values[span])
+    for (const float value : m_trends.values[span]) {
         plot.FindChannel(Channel)->points.emplace_back(x++, value);
-    plot.update();
+        for (const SSpan& other : Spans) // all have the same axis
+            GetFields().Get<CPlot>(other.field).vertical.front().Include(value);
+    }
+    for (const SSpan& other : Spans)
+        GetFields().Get<CPlot>(other.field).update();
 }
 
 void CTrendView::SetRange(double minimum, double maximum)
@@ -226,27 +227,19 @@ void CTrendView::ShowTitle()
         TranslateCaption(GetTexts(), QString::fromLatin1(Titles[m_trends.variable])));
 }
 
-void CTrendView::ShowStatus(const QString& status) { GetFields().Get<CLabel>(Status).setText(status); }
-
-void CTrendView::MoveProgress()
-{
-    m_progress = m_progress < 100 ? m_progress + 5 : 0;
-    GetFields().Get<QProgressBar>(Progress).setValue(m_progress);
-}
-
 void CTrendView::EnableButtons()
 {
     const bool isRunning = m_upload.IsRunning();
-    const bool isFree = !isRunning && GetController().GetUserLevel() != QStringLiteral("observer");
+    const bool isFree = !isRunning && !GetController().IsObserver();
+    // First: from a button that turns grey, the keyboard goes on to the next one.
+    GetFields().Get<CButton>(AbortButton).setEnabled(isRunning);
     auto& variable = GetFields().Get<CChoiceBox>(Variable);
     variable.setEnabled(isFree);
     GetFields()
         .Get<CButton>(UploadButton)
         .setEnabled(isFree && GetController().IsEditAllowed() && variable.GetSelected() > 0);
-    GetFields().Get<CButton>(AbortButton).setEnabled(isRunning);
     GetFields().Get<CButton>(SaveButton).setEnabled(isFree && m_trends.IsWhole());
     GetFields().Get<CButton>(LoadButton).setEnabled(isFree);
-    GetFields().Get<QProgressBar>(Progress).setVisible(isRunning);
 }
 
 void CTrendView::ApplyTexts()

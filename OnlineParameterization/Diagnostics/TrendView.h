@@ -2,6 +2,7 @@
 
 #include "OnlineParameterization/Diagnostics/TrendFile.h"
 #include "OnlineParameterization/Pages/FrameUpload.h"
+#include "OnlineParameterization/Pages/PageStatus.h"
 #include "OnlineParameterization/Pages/ResultFiles.h"
 
 // What the device remembers of its position, its deviation or its friction over a day, a month, a year and 25 years.
@@ -24,16 +25,13 @@ private:
     bool Load(const QString& path);
     void SetTrends(STrends trends);
     void SetRange(double minimum, double maximum);
-    void ShowStatus(const QString& status);
     void ShowTitle();
     void Plot(std::size_t span);
     void EnableButtons();
-    void MoveProgress();
 
     STrends m_trends;
     CFrameUpload m_upload;
     CResultFiles m_files;
-    CPageTimer m_sweep;
+    CPageStatus m_status;
     std::size_t m_span = 0; // that is being fetched
-    int m_progress = 0;
 };

@@ -259,6 +259,14 @@ void PaintChannel(QPainter& painter, const SPlotChannel& channel, const SMapping
 
 }
 
+void SPlotAxis::Include(double value)
+{
+    constexpr double Step = 10;
+    const double maximum = std::max(minimum + span, std::ceil(value / Step) * Step);
+    minimum = std::min(minimum, std::floor(value / Step) * Step);
+    span = maximum - minimum;
+}
+
 std::optional<double> SPlotChannel::FindValue(double x) const
 {
     for (std::size_t index = 0; index < points.size(); ++index) {

@@ -14,6 +14,8 @@ struct SPlotAxis {
     double minimum = 0;
     double span = 100;
     bool isShown = true;
+
+    void Include(double value); // goes on until the next ten, when it must
 };
 
 struct SPlotLine {

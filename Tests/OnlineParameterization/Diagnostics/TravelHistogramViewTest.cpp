@@ -28,6 +28,7 @@ TEST_F(HistogramThreads, ShowsSavesAndLoadsWhatTheDeviceCounts)
     CResultFiles::choose = [this](const QString&) { return path; };
     const QWidget& page = Open(1301).GetPage();
     const auto& chart = *FindFields<CBarChart>(page).front();
+    EXPECT_FALSE(control->Click(QStringLiteral("Save"))) << "nothing has been counted yet";
     control->Click(QStringLiteral("Upload"));
     ASSERT_TRUE(Shows(page, "Histogram upload completed"));
     const std::vector<double> bars = chart.GetBars();

@@ -74,6 +74,12 @@ TEST_F(TrendThreads, FetchAllSpansOfAValue)
     EXPECT_TRUE(control->Click(QStringLiteral("Upload")));
     ASSERT_TRUE(Shows(page, "Trend upload failed."));
     EXPECT_EQ((std::vector<std::size_t> { 0, 31, 12, 25 }), CountPoints(page));
+    for (const CPlot* plot : FindFields<CPlot>(page)) {
+        const SPlotAxis& axis = plot->vertical.front();
+        for (const QPointF& point : plot->GetChannels().front()->points)
+            EXPECT_TRUE(axis.minimum <= point.y() && point.y() <= axis.minimum + axis.span) << point.y();
+    }
+    ::SavePicture(page, QStringLiteral("page1302-lost"));
     EXPECT_FALSE(control->Click(QStringLiteral("Save"))) << "a part is missing";
 
     EXPECT_TRUE(control->Click(QStringLiteral("Load")));

@@ -15,7 +15,8 @@ TEST_F(PagesThreads, HaveNoFlawsInAnyLanguage)
         ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
         const auto& page = Open(1506).GetPage();
         EXPECT_TRUE(Waits([&] { return HasLabel(page, alarms); })) << "open pages change with it";
-        for (const std::int32_t viewId : { 1201, 1304, 1305, 1400, 1500, 1501, 1505, 1600, 1506 }) {
+        for (const std::int32_t viewId :
+            { 1201, 1300, 1301, 1302, 1304, 1305, 1307, 1400, 1500, 1501, 1505, 1600, 1601, 1506 }) {
             auto& view = Open(viewId);
             EXPECT_TRUE(Waits([&] { return IsUsable(view.GetPage()); })) << viewId;
             const QStringList flaws = FindPageFlaws(view.GetPage());
