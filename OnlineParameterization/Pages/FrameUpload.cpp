@@ -6,7 +6,7 @@ constexpr std::uint32_t FirstWord = 262;
 constexpr int MostAttempts = 3;
 constexpr std::size_t MostLost = 3; // in a row: the device has nothing more to say
 constexpr auto LongestSilence = std::chrono::seconds(10); // of a slow bus
-constexpr auto LongestCommand = std::chrono::seconds(30); // with those that wait before it
+constexpr auto LongestCommand = std::chrono::seconds(90); // with one that waits before it
 
 }
 
