@@ -160,7 +160,7 @@ TEST_F(AutomaticCalibrationThreads, MoveTheValveOnlyWhileTheUserLooks)
 TEST_F(AutomaticCalibrationThreads, FollowWhatRunsAfterTheControlWasClosedOrTheBusLost)
 {
     ASSERT_TRUE(Press(OpenReady(), "Start"));
-    LetPass(1s);
+    ASSERT_TRUE(Reaches([&] { return GetStatus() == 1; }, 0ms)) << "closed before, it would not start";
     EXPECT_TRUE(control->Close());
     control.reset();
     DtmWithControl::Open();
