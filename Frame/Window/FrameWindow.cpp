@@ -12,6 +12,7 @@
 #include <QCloseEvent>
 #include <QDialog>
 #include <QFileDialog>
+#include <QHBoxLayout>
 #include <QInputDialog>
 #include <QLabel>
 #include <QListWidget>
@@ -21,7 +22,6 @@
 #include <QScreen>
 #include <QSplitter>
 #include <QStackedWidget>
-#include <QStatusBar>
 #include <QTabBar>
 #include <QTabWidget>
 #include <QTime>
@@ -94,7 +94,7 @@ void AddVariables(const IXMLDOMNodePtr& list, QTreeWidgetItem& parent)
 }
 
 constexpr char16_t FrameSheet[] = uR"(
-QMainWindow, QMenuBar, QStatusBar { background: #F1F4F6; }
+QMainWindow, QMenuBar { background: #F1F4F6; }
 QMenuBar::item { padding: 4px 9px; background: transparent; } QMenuBar::item:selected { background: #C3DAF0; }
 QMenu { background: #FFFFFF; border: 1px solid #788896; } QMenu::item { padding: 4px 24px; }
 QMenu::item:selected { background: #C3DAF0; } QMenu::item:disabled { color: #7C8A97; }
@@ -148,22 +148,29 @@ CFrameWindow::CFrameWindow()
     auto* all = new QSplitter;
     all->addWidget(m_list);
     all->addWidget(right);
-    all->setSizes({ 140, 1040 });
+    all->setSizes({ 140, 1226 });
     all->setStretchFactor(1, 1);
     setCentralWidget(all);
-    resize(QSize(1180, 880).boundedTo(screen()->availableSize()));
+    resize(QSize(1366, 980).boundedTo(screen()->availableSize()));
     // On a small screen the pages need the room more than the log.
     constexpr int LineHeight = 14;
     const int logHeight = height() < 850 ? 2 * LineHeight : 6 * LineHeight;
     m_log->setMinimumHeight(LineHeight);
     right->setSizes({ height() - logHeight, logHeight });
 
-    m_progress->setMaximumWidth(200);
+    BuildMenus();
+    // Beside the menus: a line of their own would be lost to the pages.
+    auto* corner = new QWidget;
+    corner->setFixedWidth(480);
+    auto* cornerLayout = new QHBoxLayout(corner);
+    cornerLayout->setContentsMargins(0, 0, 8, 0);
+    m_progressTitle->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    m_progress->setFixedSize(160, 12);
     m_progress->setTextVisible(false);
     m_progress->hide();
-    statusBar()->addWidget(m_progressTitle);
-    statusBar()->addWidget(m_progress);
-    BuildMenus();
+    cornerLayout->addWidget(m_progressTitle, 1);
+    cornerLayout->addWidget(m_progress);
+    menuBar()->setCornerWidget(corner);
 
     m_pace.setInterval(Pace);
     connect(&m_pace, &QTimer::timeout, this, [this] { Guard([this] { Advance(); }); });

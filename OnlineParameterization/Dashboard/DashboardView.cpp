@@ -39,7 +39,7 @@ group    - 221  48 225  53  "Service Status"
 label   30 224  60 100  17  centre strong wrapped
 button  31 233  78  84  15  TT_COM_BN_SERVICE_CHANGE
 button  32 229  78  40  15  "Yes" hidden TT_COM_BN_SERVICE_CHANGE_YES
-button  33 284  78  40  15  "No" hidden TT_COM_BN_SERVICE_CHANGE_NO
+button  33 282  78  40  15  "No" hidden TT_COM_BN_SERVICE_CHANGE_NO
 label    - 325  60  45  10  "Target Mode:" soft
 label   26 371  59  72  12  chip TT_DB_ED_TARGET_MODE
 label    - 325  80  45  10  "Actual Mode:" soft

@@ -105,7 +105,7 @@ TEST_F(DashboardThreads, ShowsTheDeviceInBothLanguages)
         }));
         for (const bool isAsking : { false, true }) {
             if (isAsking)
-                control->Click(FindFields<CButton>(GetPage()).at(4)->text());
+                control->Click(FindFields<CButton>(GetPage()).at(0)->text());
             const QStringList flaws = FindPageFlaws(GetPage());
             EXPECT_TRUE(flaws.isEmpty()) << name << "\n" << flaws.join(u'\n').toStdString();
             ::SavePicture(GetPage(), QStringLiteral("dashboard-%1%2").arg(QString::fromLatin1(name)).arg(isAsking));
