@@ -9,6 +9,8 @@
 #include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/CommunicationOptimizer.h"
 
+#include <utility>
+
 void COnlineConsistencyService::Invalidate()
 {
     m_isCanceled = false;
@@ -56,15 +58,18 @@ bool COnlineConsistencyService::ReadParameters()
         parameterIds = optimizer->SelectReads(parameterIds);
 
     std::size_t count = 0;
+    bool isSilent = false; // perhaps
     for (const std::uint32_t parameterId : parameterIds) {
         if (m_isCanceled)
             return false;
         m_communication.DoUrgentWork();
         try {
             m_communication.ReadParameter(parameterId);
+            isSilent = false;
         } catch (const CBaseException& failure) {
-            // The user was told which one. One record that the device refuses must not keep all others from being used.
-            if (failure.GetErrorCode() != ErrorCode::Dpv1Error)
+            // The user was told which one. One record that the device refuses, or has no proper answer for, must not
+            // keep all others from being used.
+            if (failure.GetErrorCode() != ErrorCode::Dpv1Error && std::exchange(isSilent, true))
                 throw;
         }
         const auto percent = static_cast<std::int16_t>(++count * 100 / total);

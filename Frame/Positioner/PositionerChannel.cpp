@@ -107,8 +107,9 @@ HRESULT CPositionerChannel::Take(BSTR invokeId, BSTR document, VARIANT_BOOL* res
     requests.push_back(request.kind);
     if (request.kind == Read || request.kind == Write)
         requests.back() += " " + std::to_string(request.slot) + "/" + std::to_string(request.index);
+    const bool isOfSlot = faultyRequest.ends_with('/') && requests.back().starts_with(faultyRequest);
     const bool isConcerned = faultyRequest.empty() || faultyRequest == request.kind || faultyRequest == requests.back();
-    if (isConcerned && fault != EBusFault::None && faultCount != 0) {
+    if ((isConcerned || isOfSlot) && fault != EBusFault::None && faultCount != 0) {
         request.fault = fault;
         faultCount = faultCount ? std::optional(*faultCount - 1) : std::nullopt;
     }

@@ -40,7 +40,7 @@ public:
     std::uint8_t busAddress = 1; // nobody answers at any other
     std::chrono::microseconds busTime { 0 }; // of each telegram
     // A fault concerns the requests of one element, such as "ReadRequest", those to one place, such as
-    // "ReadRequest 1/26", or, without a name, all of them, until it is changed.
+    // "ReadRequest 1/26" or "ReadRequest 1/", or, without a name, all of them, until it is changed.
     EBusFault fault = EBusFault::None;
     std::string faultyRequest;
     std::optional<int> faultCount; // how many more requests it concerns; all of them without a number

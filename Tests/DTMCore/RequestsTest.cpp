@@ -268,15 +268,21 @@ TEST_F(RequestsThreads, WriteNothingThatWasEnteredAndNeverApplied)
 
 TEST_F(RequestsThreads, ReadTheOthersWhenTheDeviceRefusesOneRecord)
 {
-    SetFault("ReadRequest 2/77", EBusFault::DeviceError);
-    EXPECT_TRUE(Read(Trans1Deadband));
-    EXPECT_TRUE(Hears("142 success"));
-    EXPECT_TRUE(Hears("100 " + std::to_string(Trans1Deadband)));
-    EXPECT_TRUE(Finish());
-    EXPECT_THAT(frame->TakeCalls(), Contains(HasSubstr("could not be read from the device")));
-    EXPECT_TRUE(Read(Trans1Deadband));
-    EXPECT_TRUE(Finish());
-    EXPECT_EQ(1, Count("141 "));
+    for (const EBusFault fault : { EBusFault::DeviceError, EBusFault::NoData, EBusFault::Short }) {
+        SCOPED_TRACE(int(fault));
+        SetFault("ReadRequest 2/77", fault);
+        EXPECT_TRUE(Read(Trans1Deadband));
+        EXPECT_TRUE(Hears("142 success"));
+        EXPECT_TRUE(Hears("100 " + std::to_string(Trans1Deadband)));
+        EXPECT_TRUE(Finish());
+        EXPECT_THAT(frame->TakeCalls(), Contains(HasSubstr("could not be read from the device")));
+        EXPECT_TRUE(Read(Trans1Deadband));
+        EXPECT_TRUE(Finish());
+        EXPECT_EQ(1, Count("141 "));
+        EXPECT_TRUE(dtm.ReleaseCommunication());
+        control->updates.clear();
+        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+    }
 }
 
 // Each user interface takes back its own.

@@ -30,7 +30,7 @@ TEST_F(OnlineControlThreads, TellsWhyTheDeviceCannotBeUsed)
         { "not-connected", {}, {}, "no connection to the device yet" },
         { "silent", [&] { SetFault("ConnectRequest", EBusFault::Refuses); }, {}, "does not answer" },
         { "wrong", [&] { UseDevice("Another"); }, {}, "not the one that belongs here" },
-        { "incomplete", [&] { SetFault("ReadRequest 2/77", EBusFault::Refuses); }, {}, "could not be read completely" },
+        { "incomplete", [&] { SetFault("ReadRequest 2/", EBusFault::Refuses); }, {}, "could not be read completely" },
         { "cancelled", [&] { SetBusTime(std::chrono::milliseconds(5)); },
             [&] {
                 EXPECT_TRUE(control->Shows(QStringLiteral("Reading the device")));
@@ -263,7 +263,7 @@ TEST_F(OnlineControlThreads, WaitsForATransferThatRunsAlready)
 
 TEST_F(OnlineControlThreads, TriesOnceForAPageThatIsOpenedAfterAFailure)
 {
-    SetFault("ReadRequest 2/77", EBusFault::Refuses);
+    SetFault("ReadRequest 2/", EBusFault::Refuses);
     int messages = 0;
     frame->onCall = [&](const std::string& call) { messages += call.starts_with("UserDialog"); };
     Connect();

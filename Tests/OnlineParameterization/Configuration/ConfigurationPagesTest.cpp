@@ -143,8 +143,10 @@ TEST_F(ConfigurationPagesThreads, ChangeTheCharacteristicOnlyOutOfService)
     CClock& clock = control->GetController().GetClock();
     const auto follow = [&](std::uint8_t mode) {
         SetMode(mode);
-        clock.Advance(std::chrono::seconds(2));
-        EXPECT_TRUE(Waits([&] { return characteristic.isEnabled() == (mode == 128); }));
+        EXPECT_TRUE(Waits([&] {
+            clock.Advance(std::chrono::milliseconds(20)); // the page asks every two seconds
+            return characteristic.isEnabled() == (mode == 128);
+        }));
         EXPECT_EQ(mode != 128, isNoteShown());
     };
     EXPECT_FALSE(characteristic.isEnabled());
