@@ -302,8 +302,10 @@ void CStrokeTestView::EnableButtons()
         for (const int button : { +ApplyButton, +StartButton })
             enable(button, false);
     }
-    if (m_isAutomatic)
+    if (m_isAutomatic) {
         enable(DefaultButton, false);
+        enable(AbortButton, false); // it would leave the automatic test on
+    }
     enable(AutomaticButton, m_isAutomatic ? mayUse : isFree && isChosen && GetParameters().IsValid(ApplyButton));
     enable(UploadButton, isFree && !m_isAutomatic && m_hasTested);
     enable(UploadLastButton, isFree && m_isAutomatic);
