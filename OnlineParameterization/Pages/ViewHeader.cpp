@@ -18,7 +18,7 @@ struct SHeaderRow {
     std::int32_t backView = 0; // 0: no button
     const char* backTip = "";
     bool asksModeFirst = false; // not only with the next refresh
-    bool needsService = false; // Back does nothing while the device is out of service
+    bool needsService = false; // there is no way back while the device is out of service
     bool hasDashboard = true;
     bool asksFailureMode = true; // else the page itself does
 };
@@ -144,10 +144,7 @@ CViewHeader::CViewHeader(std::int32_t viewId, QWidget& page, const QSize& size, 
     , m_row(FindRow(viewId))
     , m_fields(page, MakeTable(m_row, size), context.controller.GetTextResource())
 {
-    m_fields.Get<CButton>(EField::Back).onClick = [this] {
-        if (!m_row.needsService || m_context.state.m_inService)
-            ShowView(m_context.controller, m_row.backView);
-    };
+    m_fields.Get<CButton>(EField::Back).onClick = [this] { ShowView(m_context.controller, m_row.backView); };
     m_fields.Get<CButton>(EField::Dashboard).onClick = [this] { ShowView(m_context.controller, DashboardView); };
     m_fields.Get<CButton>(EField::Sound).onClick = [this] { ToggleSound(); };
     if (viewId != DashboardView)
@@ -213,6 +210,7 @@ void CViewHeader::Refresh()
     get(EField::AlarmCount).setText(QString::number(state.m_alarmIndication));
     get(EField::LatestAlarm).setText(state.m_alarmText);
     get(EField::FailureMode).setVisible(state.m_headerIndicatorShown);
+    m_fields.Get<CButton>(EField::Back).setEnabled(!m_row.needsService || state.m_inService);
     get(EField::Service).setText(state.m_serviceText);
     SetLookProperty(
         get(EField::Service), "kind", state.m_inService ? QStringLiteral("chipStrong") : QStringLiteral("chipWarning"));
