@@ -79,7 +79,7 @@ TEST_F(StrokeTestThreads, RunAtIntervalsUntilThatIsSwitchedOff)
     ASSERT_TRUE(Shows("The automatic test may still be on. Abort it again."));
     EXPECT_EQ(1, GetMode());
     SetFault({}, EBusFault::None);
-    Press("Abort");
+    FindField<CButton>(*page, "Automatic PST Start/Abort:").click(); // the other one may still be at work
     EXPECT_TRUE(Passes([&] { return IsUsable(*page) && CanPress("Apply"); }));
     EXPECT_EQ(0, GetMode());
     EXPECT_EQ(2, std::ranges::count(GetCommands(), 255));
