@@ -293,8 +293,8 @@ void CTestView::EnableButtons()
     }
     enable(DefaultButton, isFree && IsEditable());
     enable(StartButton, CanStart());
-    for (const int button : { ClearButton, SaveButton, LoadButton })
-        enable(button, mayUse && isFree);
+    for (const int button : { ClearButton, SaveButton, LoadButton }) // also without a device
+        enable(button, isFree && !GetController().IsObserver());
     GetFields().Get<QProgressBar>(Progress).setVisible(!isFree);
     EnablePageButtons(GetController(), isFree && CanRead(), false, false);
 }

@@ -21,7 +21,7 @@ button   691  16 284  56  15  "Upload" TT_THIV_BN_UPLOAD
 button   692  78 284  56  15  "Save" TT_THIV_BN_SAVE
 button   694 140 284  56  15  "Load"
 button   693 202 284  56  15  "Clear"
-label    325 268 287 172  18  wrapped
+label    325 268 288 172  17  wrapped
 progress 326 268 279 172   4  hidden
 )";
 

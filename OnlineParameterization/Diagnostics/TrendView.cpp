@@ -32,7 +32,7 @@ button   480 188  60  56  15  "Upload" TT_TREV_BN_UPLOAD
 button   479 250  60  56  15  "Abort" TT_TREV_BN_ABORT
 button   481 312  60  56  15  "Save" TT_TREV_BN_SAVE
 button   482 374  60  56  15  "Load" TT_TREV_BN_LOAD
-label    582 438  63 154  19  wrapped
+label    582 438  64 154  18  wrapped
 progress 326 438  55 154   4  hidden
 label    773   6  88 590  13  centre name
 plot     560   6 104 294 168

@@ -75,6 +75,10 @@ TEST_F(RampTestThreads, FetchWhatEndedMeanwhileAndNameWhatIsMissing)
     EXPECT_NEAR(70, curve[1].y(), 3);
     ::SavePicture(*page, QStringLiteral("ramp-gap"));
     ExpectFilesToKeepAll();
+    EXPECT_TRUE(dtm.ReleaseCommunication());
+    EXPECT_TRUE(Waits([&] { return !control->GetController().IsEditAllowed(); }));
+    EXPECT_TRUE(CanPress("Save")) << "the curve outlives the connection";
+    Connect();
 }
 
 TEST_F(RampTestThreads, StartOnlyOutOfService)
