@@ -227,6 +227,14 @@ void CParameterFields::FillLists()
 {
     for (SField& field : m_rows)
         FillList(field);
+    for (const SField& field : m_rows) {
+        const bool isCurrent = field.isShown && field.unreadReason.isEmpty();
+        if (field.input != nullptr || field.row.field == 0 || field.row.parameter == 0 || !isCurrent)
+            continue;
+        if (const auto* description = m_descriptions.GetParameter(m_dataSource, std::int32_t(field.row.parameter)))
+            ShowText(field, *description);
+    }
+    CheckAll();
 }
 
 void CParameterFields::FillList(SField& field)

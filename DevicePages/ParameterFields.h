@@ -105,7 +105,7 @@ public:
 
     std::function<void()> onChange; // by the user
 
-    // Fills the lists, in the language of now.
+    // Fills the lists and shows the captions of values, in the language of now.
     void FillLists();
     // Shows what the data set holds, but for what the user has changed.
     void Show(std::uint32_t parameter);

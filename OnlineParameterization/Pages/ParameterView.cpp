@@ -171,11 +171,12 @@ void CParameterView::OnParameter(std::uint32_t parameter)
         OnWriteFailed(parameter);
     }
     m_parameters->Show(parameter);
-    if (m_missing.erase(parameter) == 0)
-        return;
-    if (m_missing.empty())
+    const bool isAwaited = m_missing.erase(parameter) != 0;
+    if (isAwaited && m_missing.empty())
         EndReading(true);
-    else if (m_isReading)
+    else if (!m_isReading)
+        UpdateEditability(); // others have asked for it
+    else if (isAwaited)
         SetTimer(SilenceTimer, LongestSilence);
 }
 

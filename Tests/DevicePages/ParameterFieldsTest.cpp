@@ -86,13 +86,15 @@ public:
     std::map<std::int32_t, _bstr_t> values = { { 10, u"1.00" }, { 11, u"2.00" }, { 12, u"2" }, { 13, u"Maker   " },
         { 14, u"0" }, { 15, u"50" }, { 16, u"0" }, { 17, u"40" }, { 18, u"1" } };
     std::map<std::int32_t, _bstr_t> exactValues;
+    _bstr_t bar = u"Bar";
 
     IParameterDescription* GetParameter(std::int32_t, std::int32_t parameter) override
     {
         if (parameter == 12)
             return Make<CEnumParameterDescriptor>(
                 u"<ChoiceCollection><Choice caption='Kilopascal' tag='0'/><Choice caption='PSI' tag='1'/>"
-                u"<Choice caption='Bar' tag='2'/></ChoiceCollection>",
+                u"<Choice caption='"
+                    + bar + u"' tag='2'/></ChoiceCollection>",
                 parameter);
         return Make<CNumericParameterDescriptor>(u"", parameter);
     }
@@ -286,6 +288,9 @@ TEST_F(ParameterFields, WriteGroupsWithTheirOwnButton)
 TEST_F(ParameterFields, ShowWhatCannotBeChanged)
 {
     EXPECT_EQ(QStringLiteral("Bar"), fields.Get<CLabel>(11).text());
+    data.bar = u"bar, in another language";
+    parameters.FillLists();
+    EXPECT_EQ(QStringLiteral("bar, in another language"), fields.Get<CLabel>(11).text());
     EXPECT_EQ(QStringLiteral("1.00"), Get(12).text());
     parameters.ShowAsUnknown(12, QStringLiteral("Lost"));
     EXPECT_EQ(QStringLiteral("–"), fields.Get<CLabel>(11).text());

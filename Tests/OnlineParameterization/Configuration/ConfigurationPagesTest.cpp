@@ -168,6 +168,14 @@ TEST_F(ConfigurationPagesThreads, ShowTheTimesOfTheEnteredGains)
 {
     const QWidget& page = OpenRead(1503);
     EXPECT_TRUE(HasLabel(page, "5.00 s") && HasLabel(page, "0.01 s"));
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 35);
+    positioner.Run([&](CPositionerChannel& channel) { channel.device.Set(slot, index, EncodeRecord("f8"), true); });
+    const _bstr_t gain = u"70";
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return dtm.As<IParameterAccess>()->ManageEditSession(
+            DataSource::Online, LONG(EEditRequest::Read), gain.GetBSTR(), answer);
+    }));
+    EXPECT_TRUE(Waits([&] { return HasLabel(page, "8.00 s"); })) << "somebody else has changed it";
     Type(FindField<CEntryBox>(page, "P:"), "1000");
     Type(FindField<CEntryBox>(page, "I:"), "0");
     EXPECT_TRUE(HasLabel(page, "100000.00 s"));
