@@ -26,7 +26,8 @@ SScale ChooseScale(double minimum, double maximum, double pixels, double pixelsA
     // Ends far from zero leave no room for whole steps between them.
     if (!(last - first <= pixels))
         return {};
-    for (double index = first; index <= last; ++index)
-        scale.marks.push_back(index * scale.step + 0.0);
+    // Far from zero, one more may be the same number.
+    for (int index = 0; index <= int(last - first); ++index)
+        scale.marks.push_back((first + index) * scale.step + 0.0);
     return scale;
 }

@@ -31,6 +31,7 @@ TEST(Scale, ChoosesRoundMarks)
     for (const auto& [minimum, maximum] :
         { std::pair(5.0, 5.0), { 10.0, 0.0 }, { 0.0, infinite }, { 1e300, 1e300 + 1 }, { std::nan(""), 1.0 } })
         EXPECT_TRUE(ChooseScale(minimum, maximum, 100, 20).marks.empty()) << minimum;
+    EXPECT_GE(100U, ChooseScale(1e17, 1e17 + 100, 100, 20).marks.size()) << "it comes to an end";
 }
 
 void MoveMouse(QWidget& widget, const QPoint& place)
