@@ -9,6 +9,21 @@ template <std::size_t Count> QString Find(const char* const (&texts)[Count], std
 
 }
 
+double CDeviceUIState::GetFullTravel() const
+{
+    static constexpr double travelUnits[] = { 0, 1, 25.4, 10 }; // in millimetres
+    static constexpr double strokeUnits[] = { 10, 1, 25.4 };
+    if (m_travelUnitCode == Percent)
+        return 100;
+    if (m_travelUnitCode == Degree)
+        return 90;
+    const auto travelUnit = std::size_t(m_travelUnitCode);
+    const auto strokeUnit = std::size_t(m_travelSpanUnitCode);
+    if (travelUnit >= std::size(travelUnits) || strokeUnit >= std::size(strokeUnits))
+        return 0;
+    return m_travelSpan * strokeUnits[strokeUnit] / travelUnits[travelUnit];
+}
+
 QString CDeviceUIState::GetCalibrationText(std::size_t step)
 {
     static constexpr const char* texts[]

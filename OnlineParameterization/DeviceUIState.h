@@ -43,6 +43,11 @@ struct CDeviceUIState {
     std::int32_t m_travelSpanUnitCode = 0;
     QString m_travelSpanUnit;
 
+    // The number of the unit in which the device tells the travel; between these two are lengths.
+    enum ETravelUnit : std::int32_t { Percent = 0, Degree = 4 };
+    // What 100 % are in that unit; 0 when it cannot be told.
+    double GetFullTravel() const;
+
     // Empty for a number without a name, whatever the device says.
     static QString GetCalibrationText(std::size_t step);
     static QString GetCommandResultText(std::size_t result);

@@ -24,24 +24,6 @@ enum EParameter : std::uint32_t {
 
 constexpr auto SetpointContext = u"Dashboard setpoint";
 
-enum ETravelUnit : std::uint32_t { Percent = 0, Degree = 4 };
-constexpr double TravelUnits[] = { 0, 1, 25.4, 10 }; // in millimetres
-constexpr double StrokeUnits[] = { 10, 1, 25.4 };
-
-// 0 when it cannot be told.
-double GetFullScale(const CDeviceUIState& state)
-{
-    const auto travelUnit = std::uint32_t(state.m_travelUnitCode);
-    const auto strokeUnit = std::uint32_t(state.m_travelSpanUnitCode);
-    if (travelUnit == Percent)
-        return 100;
-    if (travelUnit == Degree)
-        return 90;
-    if (travelUnit >= std::size(TravelUnits) || strokeUnit >= std::size(StrokeUnits))
-        return 0;
-    return state.m_travelSpan * StrokeUnits[strokeUnit] / TravelUnits[travelUnit];
-}
-
 }
 
 CTravelPanel::CTravelPanel(CDeviceView& page, CPageMessage& message)
@@ -120,7 +102,7 @@ void CTravelPanel::OpenEntry(bool isOpen)
 void CTravelPanel::ApplyUnit()
 {
     CDeviceUIState& state = GetContext().state;
-    const double fullScale = GetFullScale(state);
+    const double fullScale = state.GetFullTravel();
     const bool isSame = state.m_travelFullScale == fullScale && m_unit == state.m_travelUnit;
     state.m_travelFullScale = fullScale;
     if (isSame)
@@ -128,7 +110,7 @@ void CTravelPanel::ApplyUnit()
     OpenEntry(false); // what is being entered was meant in the unit before
     m_unit = state.m_travelUnit;
     m_decimals = fullScale >= 20 ? 1 : 2;
-    const bool isAngle = state.m_travelUnitCode == Degree;
+    const bool isAngle = state.m_travelUnitCode == CDeviceUIState::Degree;
     for (const int field : { SetpointBar, PositionBar }) {
         auto& bar = GetFields().Get<CTravelBar>(field);
         STravel travel = bar.Get();

@@ -5,17 +5,16 @@
 #include "OnlineParameterization/DeviceUIState.h"
 #include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
 
+#include <algorithm>
 #include <cmath>
 #include <span>
 
 namespace {
 
 enum EParameter : std::uint32_t { TemperatureValue = 250, SupplyPressureValue = 252 };
-enum ETravelUnit : std::int32_t { Percent = 0, Degree = 4 };
 constexpr std::int32_t Kilopascal = 1;
 
 constexpr const char* TravelUnits[] = { "%", "mm", "in", "cm", "degree" };
-constexpr const char* StrokeUnits[] = { "cm", "mm", "in" };
 constexpr const char* TemperatureUnits[] = { "°C", "°F", "K" };
 constexpr const char* PressureUnits[] = { "psi", "kPa", "bar" };
 constexpr std::span<const char* const> Units[] = { TravelUnits, TemperatureUnits, PressureUnits };
@@ -32,19 +31,15 @@ SDataLogConversion Convert(const QString& from, const QString& to)
     return { CY6FFUIServices::ConvertUnitValue(from, to, 1) - offset, offset };
 }
 
-bool IsLength(std::int32_t unit) { return unit > Percent && unit < Degree; }
+bool IsLength(std::int32_t unit) { return unit > CDeviceUIState::Percent && unit < CDeviceUIState::Degree; }
 
 SDataLogScale GetTravelScale(const CDeviceUIState& state)
 {
     SDataLogScale scale { .unit = state.m_travelUnitCode, .caption = state.m_travelUnit, .minimum = -10, .span = 120 };
-    if (scale.unit == Percent) {
-        scale.travel = 100;
-    } else if (scale.unit == Degree) {
-        scale.travel = 90;
+    scale.travel = std::max(state.GetFullTravel(), 0.0);
+    if (scale.unit == CDeviceUIState::Degree) {
         scale.span = 110;
-    } else if (IsLength(scale.unit) && state.m_travelSpan > 0) {
-        scale.travel = CY6FFUIServices::ConvertUnitValue(
-            GetName(StrokeUnits, state.m_travelSpanUnitCode), GetName(TravelUnits, scale.unit), state.m_travelSpan);
+    } else if (scale.travel > 0) {
         scale.minimum = -scale.travel / 10;
         scale.span = scale.travel * 1.2;
     }
