@@ -19,6 +19,7 @@ constexpr std::uint32_t ActualMode = 750;
 constexpr int FrameSamples = 61;
 constexpr int MostFrames = 256; // they tell their number in a byte
 constexpr double SamplesPerSecond = 10;
+constexpr char UploadAborted[] = "Results upload aborted by user";
 constexpr char NotOutOfService[] = "Put the device into Out of Service";
 
 }
@@ -42,10 +43,12 @@ CTestView::CTestView(std::int32_t viewId, const SPageContext& context, const SPa
     connect(SaveButton, [this] { m_files.Save([this](const QString& path) { return m_plot.Save(path); }); });
     connect(LoadButton, [this] {
         m_files.Open([this](const QString& path) {
-            const bool isOpened = m_plot.Load(path);
-            if (isOpened)
-                OnFileOpened();
-            return isOpened;
+            if (!m_plot.Load(path))
+                return false;
+            m_lostFrames = 0;
+            ShowPlotTexts(); // those in the file may be of another language
+            OnFileOpened();
+            return true;
         });
     });
     m_files.onMessage = [this](const QString& text) { ShowStatusText(text); };
@@ -126,6 +129,8 @@ void CTestView::StartTest()
 
 void CTestView::AbortTest()
 {
+    if (m_run.GetState() != EState::Aborting)
+        m_stateBeforeAbort = IsFetching() ? std::optional(m_run.GetState()) : std::nullopt;
     m_run.Abort(); // before all else
     m_wantsResults = false;
     m_upload.Stop();
@@ -141,7 +146,7 @@ void CTestView::OnTestChange()
         m_lostFrames = 0;
     }
     if (isNews)
-        m_status.clear();
+        m_status = QLatin1String(state == EState::Aborted && m_stateBeforeAbort ? UploadAborted : "");
     RefreshStatus();
     if (isNews && state == EState::Finished)
         OnFinished();
@@ -173,7 +178,7 @@ void CTestView::StopFetching()
 {
     m_wantsResults = false;
     m_upload.Stop();
-    ShowStatus("Results upload aborted by user");
+    ShowStatus(UploadAborted);
     UpdateEditability();
 }
 
@@ -271,7 +276,9 @@ void CTestView::RefreshStatus()
 
 void CTestView::ShowLamps() const
 {
-    const EState state = m_run.GetState();
+    EState state = m_run.GetState();
+    if (state == EState::Aborted)
+        state = m_stateBeforeAbort.value_or(state);
     const bool isGood = state == EState::Finished;
     const auto show
         = [this](int lamp, bool isOn, ELamp on) { GetFields().Get<CLamp>(lamp).SetState(isOn ? on : ELamp::Off); };
@@ -302,6 +309,12 @@ void CTestView::EnableButtons()
 void CTestView::ApplyTexts()
 {
     CParameterView::ApplyTexts();
+    ShowPlotTexts();
+    RefreshStatus();
+}
+
+void CTestView::ShowPlotTexts()
+{
     const auto translate = [this](const char* text) { return TranslateCaption(GetTexts(), QString::fromLatin1(text)); };
     m_plot.title = translate(m_test.name);
     m_plot.horizontal.title = translate("Time [s]");
@@ -309,7 +322,6 @@ void CTestView::ApplyTexts()
     m_setpoints.title = translate("Input Setpoint");
     m_positions.title = translate("Output Position");
     m_plot.update();
-    RefreshStatus();
 }
 
 void CTestView::RefreshControls()

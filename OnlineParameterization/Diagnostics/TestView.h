@@ -97,6 +97,7 @@ private:
     void ShowStatusText(const QString& text);
     void RefreshStatus();
     void ShowLamps() const;
+    void ShowPlotTexts();
 
     const STest m_test;
     CPlot& m_plot;
@@ -106,6 +107,7 @@ private:
     CFrameUpload m_upload;
     CResultFiles m_files;
     CDeviceProcedure::EState m_shownState = CDeviceProcedure::EState::Idle;
+    std::optional<CDeviceProcedure::EState> m_stateBeforeAbort; // that only ended the upload of results
     SPlan m_plan;
     QString m_status; // in English; empty: that of the test
     bool m_isApplying = false;

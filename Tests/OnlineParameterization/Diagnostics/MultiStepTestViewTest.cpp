@@ -1,4 +1,5 @@
 #include "Tests/OnlineParameterization/Diagnostics/OpenedTest.h"
+#include "UIFramework/Display/Lamp.h"
 #include "UIFramework/Widgets/ListBox.h"
 
 namespace {
@@ -105,6 +106,17 @@ TEST_F(MultiStepTestThreads, StopTheValveAlsoAfterAPageChange)
     EXPECT_EQ(1, std::ranges::count(commands, 21));
     ASSERT_TRUE(Passes([&] { return IsUsable(*page); }));
     EXPECT_FALSE(CanPress("Start")) << "before the settings are applied again";
+}
+
+TEST_F(MultiStepTestThreads, CallNoTestAbortedThatHasEnded)
+{
+    OpenTest(View);
+    Apply();
+    RunTest("Results upload in progress");
+    Press("Abort");
+    ASSERT_TRUE(Shows("Results upload aborted by user"));
+    EXPECT_EQ(255, GetCommands().back()) << "the valve stops whatever moves it";
+    EXPECT_EQ(0, std::ranges::count(FindFields<CLamp>(*page), ELamp::Failed, &CLamp::GetState));
 }
 
 // The device may hold what no page has written.
