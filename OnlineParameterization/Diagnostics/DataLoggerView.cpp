@@ -145,7 +145,7 @@ void CDataLoggerView::Activate()
 {
     CDeviceView::Activate();
     ApplyScales();
-    ShowSensors();
+    ShowChannels(); // whether there are sensors the device may not have told yet
     RequestSettings();
 }
 
@@ -166,15 +166,14 @@ void CDataLoggerView::OnStart()
     m_interval = std::chrono::seconds(Intervals[GetFields().Get<CChoiceBox>(Interval).GetSelected()]);
     m_lastSample = duration / m_interval;
     m_log.Begin(duration, std::size_t(m_lastSample) + 1);
-    m_gapCount = 0;
     m_sample = 0;
 
     CClock& clock = GetController().GetClock();
     m_start = clock.GetElapsed();
     const QDateTime end = clock.GetLocalTime().addSecs(duration.count());
     const bool isToday = end.date() == clock.GetLocalTime().date();
-    m_runStatus = TranslateCaption(GetTexts(), QStringLiteral("Recording until %1"))
-                      .arg(end.toString(isToday ? QStringLiteral("HH:mm:ss") : QStringLiteral("yyyy-MM-dd HH:mm")));
+    m_runStatus = "Recording until %1";
+    m_runEnd = end.toString(isToday ? QStringLiteral("HH:mm:ss") : QStringLiteral("yyyy-MM-dd HH:mm"));
     ShowRunStatus();
     BeginSample();
     EnableFields();
@@ -248,7 +247,7 @@ void CDataLoggerView::End(const char* status)
 {
     m_tick.Stop();
     m_awaited.clear();
-    m_runStatus = TranslateCaption(GetTexts(), QString::fromLatin1(status));
+    m_runStatus = status;
     ShowRunStatus();
     EnableFields();
 }
@@ -258,13 +257,21 @@ void CDataLoggerView::OnReset()
     m_log.Clear();
     ApplyScales();
     ShowSensors();
-    ShowStatus({});
+    ForgetRun();
+}
+
+void CDataLoggerView::ForgetRun()
+{
+    m_runStatus = "";
+    m_gapCount = 0;
+    ShowRunStatus();
 }
 
 bool CDataLoggerView::Load(const QString& path)
 {
     if (!m_log.Load(path))
         return false;
+    ForgetRun();
     for (const SValue& value : Values)
         GetFields().Get<CCheckBox>(value.checkBox).setChecked(m_log.IsShown(value.channel));
     m_log.ApplyTexts(GetTexts());
@@ -325,7 +332,8 @@ void CDataLoggerView::ShowChannels()
 
 void CDataLoggerView::ShowRunStatus()
 {
-    QString status = m_runStatus;
+    QString status = TranslateCaption(GetTexts(), QString::fromLatin1(m_runStatus));
+    status.replace(QStringLiteral("%1"), m_runEnd);
     if (m_gapCount > 0)
         status += QStringLiteral(". ")
             + TranslateCaption(GetTexts(), QStringLiteral("Values that have not come: %1")).arg(m_gapCount);
@@ -365,6 +373,7 @@ void CDataLoggerView::ApplyTexts()
     unit.SetItems(units);
     unit.Select(selected);
     m_log.ApplyTexts(GetTexts());
+    ShowRunStatus();
 }
 
 void CDataLoggerView::RefreshControls()

@@ -25,6 +25,7 @@ private:
     void OnStart();
     void OnReset();
     void Select(bool isSelected);
+    void ForgetRun();
     bool Load(const QString& path);
 
     void ExpectValues();
@@ -51,5 +52,6 @@ private:
     std::int64_t m_lastSample = 0;
     std::set<std::uint32_t> m_awaited; // records of this sample
     int m_gapCount = 0;
-    QString m_runStatus; // without the gaps
+    const char* m_runStatus = ""; // in English, without the gaps
+    QString m_runEnd;
 };
