@@ -21,8 +21,7 @@ TEST_F(TransmitterCalibrationThreads, TuneAndConfirmEachEnd)
 {
     const QWidget& page = OpenByNumber(1405);
     GetOption(page, "Online").click();
-    Settle();
-    EXPECT_FALSE(FindButton(page, "UP"));
+    EXPECT_TRUE(Reaches([&] { return FindButton(page, "UP") == nullptr; }, 0ms));
     GetOption(page, "Offline").click();
     ASSERT_TRUE(Reaches([&] { return FindButton(page, "UP") != nullptr; }, 0ms));
     GetOption(page, "Upper value:").click();
@@ -75,8 +74,7 @@ TEST_F(TransmitterCalibrationThreads, LookRightInAnyLanguage)
         ASSERT_TRUE(Press(page, calibrate));
         LetPass(200ms);
         Picture(page, 1405, (std::string("running-") + name).c_str());
-        LetPass(2s);
-        Press(page, "OK");
+        EXPECT_TRUE(Reaches([&] { return Press(page, "OK"); }));
     }
 }
 
