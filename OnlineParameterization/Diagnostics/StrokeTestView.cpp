@@ -280,13 +280,16 @@ void CStrokeTestView::UpdateEditability()
 {
     if (IsLoaded())
         m_isAutomatic = GetSetting(TestMode) != 0;
+    else if (m_isStarting && !IsReading())
+        m_isAutomatic = m_isStopping = true; // the device may have taken it
     CTestView::UpdateEditability();
     if (IsReading())
         return;
     m_isStarting = false;
     m_isStopping = m_isStopping && m_isAutomatic;
+    ShowAutomatic();
     if (m_isStopping)
-        ShowStatus("The automatic test may still be on. Abort it again.");
+        ShowStatus("The automatic test may still be on. Abort it.");
 }
 
 void CStrokeTestView::EnableButtons()
@@ -342,9 +345,11 @@ QStringList CStrokeTestView::ListAutomatic() const
         describe("Setpoint change:", GetSetting(SetpointChange) / 10, " %"),
         describe("Max waiting time:", GetWaitingTime(), " s"),
         describe("Pause time:", GetSetting(PauseTime) / 1000, " s"),
-        translate("PST Type:").leftJustified(Column) + translate(IsRamp() ? "Ramp" : "Step"), {},
+        translate("PST Type:").leftJustified(Column) + translate(IsRamp() ? "Ramp" : "Step"),
         translate("Automatic PST enabled") };
-    if (m_hasUploaded)
+    if (GetTest().IsRunning())
+        lines.append(translate("Auto test status : In progress"));
+    else if (m_hasUploaded)
         lines.append(translate("Upload finished"));
     return lines;
 }

@@ -40,5 +40,5 @@ private:
     bool m_hasUploaded = false;
     bool m_isAutomatic = false; // as the device has told last
     bool m_isStarting = false; // the automatic test
-    bool m_isStopping = false; // until it is off
+    bool m_isStopping = false; // or should, as nobody knows whether it is on; until it is off
 };

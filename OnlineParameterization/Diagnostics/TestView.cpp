@@ -92,7 +92,7 @@ void CTestView::UpdateEditability()
             ShowStatus(IsServiceRight() ? "" : NotOutOfService);
             OnApplied();
         } else {
-            ShowStatus("The device does not hold all these settings");
+            ShowStatus(IsLoaded() ? "The device does not hold all these settings" : "");
         }
     }
     TryToFetch();
@@ -129,8 +129,10 @@ void CTestView::StartTest()
 
 void CTestView::AbortTest()
 {
-    if (m_run.GetState() != EState::Aborting)
-        m_stateBeforeAbort = IsFetching() ? std::optional(m_run.GetState()) : std::nullopt;
+    if (!m_run.CanAbort()) {
+        const EState state = m_quietAbort ? m_quietAbort->stateBefore : m_run.GetState();
+        m_quietAbort = { state, IsFetching() ? UploadAborted : "Aborted by user" };
+    }
     m_run.Abort(); // before all else
     m_wantsResults = false;
     m_upload.Stop();
@@ -140,13 +142,15 @@ void CTestView::AbortTest()
 void CTestView::OnTestChange()
 {
     const EState state = m_run.GetState();
+    if (state != EState::Aborting && state != EState::Aborted)
+        m_quietAbort.reset();
     const bool isNews = std::exchange(m_shownState, state) != state;
     if (isNews && m_run.IsRunning()) {
         m_isApplied = m_wantsResults = false;
         m_lostFrames = 0;
     }
     if (isNews)
-        m_status = QLatin1String(state == EState::Aborted && m_stateBeforeAbort ? UploadAborted : "");
+        m_status = QLatin1String(state == EState::Aborted && m_quietAbort ? m_quietAbort->status : "");
     RefreshStatus();
     if (isNews && state == EState::Finished)
         OnFinished();
@@ -277,8 +281,8 @@ void CTestView::RefreshStatus()
 void CTestView::ShowLamps() const
 {
     EState state = m_run.GetState();
-    if (state == EState::Aborted)
-        state = m_stateBeforeAbort.value_or(state);
+    if (state == EState::Aborted && m_quietAbort)
+        state = m_quietAbort->stateBefore;
     const bool isGood = state == EState::Finished;
     const auto show
         = [this](int lamp, bool isOn, ELamp on) { GetFields().Get<CLamp>(lamp).SetState(isOn ? on : ELamp::Off); };

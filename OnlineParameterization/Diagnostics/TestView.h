@@ -99,6 +99,12 @@ private:
     void ShowLamps() const;
     void ShowPlotTexts();
 
+    // While no test ran, as far as anybody knew: it changes nothing about the one before.
+    struct SQuietAbort {
+        CDeviceProcedure::EState stateBefore;
+        const char* status;
+    };
+
     const STest m_test;
     CPlot& m_plot;
     SPlotChannel& m_setpoints;
@@ -107,7 +113,7 @@ private:
     CFrameUpload m_upload;
     CResultFiles m_files;
     CDeviceProcedure::EState m_shownState = CDeviceProcedure::EState::Idle;
-    std::optional<CDeviceProcedure::EState> m_stateBeforeAbort; // that only ended the upload of results
+    std::optional<SQuietAbort> m_quietAbort;
     SPlan m_plan;
     QString m_status; // in English; empty: that of the test
     bool m_isApplying = false;

@@ -116,7 +116,16 @@ TEST_F(MultiStepTestThreads, CallNoTestAbortedThatHasEnded)
     Press("Abort");
     ASSERT_TRUE(Shows("Results upload aborted by user"));
     EXPECT_EQ(255, GetCommands().back()) << "the valve stops whatever moves it";
-    EXPECT_EQ(0, std::ranges::count(FindFields<CLamp>(*page), ELamp::Failed, &CLamp::GetState));
+    const auto countFailed
+        = [&] { return std::ranges::count(FindFields<CLamp>(*page), ELamp::Failed, &CLamp::GetState); };
+    EXPECT_EQ(0, countFailed());
+
+    Apply();
+    Press("Start");
+    ASSERT_TRUE(Shows("Multi Step Test in progress."));
+    Press("Abort");
+    ASSERT_TRUE(Shows("Multi Step Test aborted."));
+    EXPECT_EQ(1, countFailed()) << "the next one was aborted";
 }
 
 // The device may hold what no page has written.

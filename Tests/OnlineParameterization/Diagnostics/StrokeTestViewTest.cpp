@@ -53,6 +53,8 @@ TEST_F(StrokeTestThreads, RunAtIntervalsUntilThatIsSwitchedOff)
     OpenTest(StrokeView);
     auto& mode = FindField<CChoiceBox>(*page, "PST mode:");
     const auto& list = *FindFields<CListBox>(*page).front();
+    const auto hasLine
+        = [&](const char* text) { return !list.findItems(QString::fromLatin1(text), Qt::MatchExactly).empty(); };
     QTest::keyClick(&mode, Qt::Key_Down);
     ASSERT_FALSE(CanPress("Apply"));
     Press("Start");
@@ -64,26 +66,43 @@ TEST_F(StrokeTestThreads, RunAtIntervalsUntilThatIsSwitchedOff)
     Press("Start");
     ASSERT_TRUE(Shows("Partial Stroke Test in progress.")) << "the first one comes at once";
     EXPECT_EQ(1, GetMode());
-    EXPECT_EQ(7, list.count());
+    EXPECT_TRUE(hasLine("Auto test status : In progress"));
     ::SavePicture(*page, QStringLiteral("stroke-automatic"));
     LetDevicePass(60s);
     Press("Upload Last");
     ASSERT_TRUE(Shows("Results plotting completed"));
     EXPECT_FALSE(GetCurve("Output Position").empty());
-    EXPECT_EQ(8, list.count());
+    EXPECT_TRUE(hasLine("Upload finished"));
 
     SetMode(OutOfService);
     const auto [slot, index] = StrokeSettings;
     SetFault("WriteRequest " + std::to_string(slot) + '/' + std::to_string(index), EBusFault::DeviceError);
     Press("Abort");
-    ASSERT_TRUE(Shows("The automatic test may still be on. Abort it again."));
+    ASSERT_TRUE(Shows("The automatic test may still be on. Abort it."));
     EXPECT_EQ(1, GetMode());
     SetFault({}, EBusFault::None);
     FindField<CButton>(*page, "Automatic PST Start/Abort:").click(); // the other one may still be at work
     EXPECT_TRUE(Passes([&] { return IsUsable(*page) && CanPress("Apply"); }));
     EXPECT_EQ(0, GetMode());
     EXPECT_EQ(2, std::ranges::count(GetCommands(), 255));
-    EXPECT_EQ(1, list.count());
+    EXPECT_TRUE(hasLine("No auto PST in progress"));
+    EXPECT_TRUE(HasLabel(*page, "Aborted by user")) << "no test ran, so none has failed";
+}
+
+TEST_F(StrokeTestThreads, CanSwitchOffWhatTheDeviceHasNotConfirmed)
+{
+    SetMode(8);
+    OpenTest(StrokeView);
+    ASSERT_TRUE(Passes([&] { return HasLabel(*page, "AUTO"); }));
+    QTest::keyClick(&FindField<CChoiceBox>(*page, "PST mode:"), Qt::Key_Down);
+    SetFault({}, EBusFault::DeviceError);
+    Press("Start");
+    ASSERT_TRUE(Shows("The automatic test may still be on. Abort it."));
+    SetFault({}, EBusFault::None);
+    Press("Abort");
+    EXPECT_TRUE(Passes([&] { return IsUsable(*page); }));
+    EXPECT_EQ(0, GetMode());
+    EXPECT_EQ(0, std::ranges::count(GetCommands(), StartCommand));
 }
 
 TEST_F(StrokeTestThreads, ShowNoTimeThatDidNotCome)
