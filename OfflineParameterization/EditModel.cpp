@@ -1,5 +1,6 @@
 #include "OfflineParameterization/EditModel.h"
 
+#include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "OfflineParameterization/ControlFace.h"
 #include "Platform/Com/ComError.h"
@@ -40,9 +41,7 @@ void CEditModel::Start()
         controller.IsDataSetLocked() ? IStatusArea::ELock::DataSet : IStatusArea::ELock::DataSetLocked);
     m_parts->face.BuildNavigationLayout();
     m_parts->data.Manage(EEditRequest::ForgetReads, {});
-    m_isTransferring = IsTransferRequested(); // of which nobody has told this user interface
-    EnableButtons();
-    ShowNotice();
+    LookForTransfer();
     m_parts->face.ShowUserView();
 }
 
@@ -106,15 +105,23 @@ void CEditModel::ShowNotice() const
         key = "ONLINE_NOTICE_OBSERVER";
     else if (!GetController().IsDataSetLocked())
         key = "ONLINE_NOTICE_LOCKED";
+    else if (m_isTransferring)
+        key = "ONLINE_WAITING_FOR_TRANSFER";
     GetController().ShowNotice(key != nullptr ? GetDTMText(QString::fromLatin1(key)) : QString());
 }
 
 void CEditModel::OnTransfer()
 {
-    m_isTransferring = IsTransferRequested();
+    LookForTransfer();
     if (!m_isTransferring)
         RefreshPages();
+}
+
+void CEditModel::LookForTransfer()
+{
+    m_isTransferring = m_parts->data.GetItem(u"IsTransferring") == QStringLiteral("1");
     EnableButtons();
+    ShowNotice();
 }
 
 void CEditModel::RefreshPages() const
@@ -227,22 +234,26 @@ bool CEditModel::IsMethodRunning(const char* messageKey) const
 
 bool CEditModel::StoreEntries()
 {
-    if (!MayStore()) {
-        EnableButtons();
+    LookForTransfer();
+    if (!MayStore())
         return false;
-    }
     const IUIController& controller = GetController();
-    for (const SWindowFace::SEntry& entry : ControlFace::Tree) {
-        auto* view = controller.GetView(entry.viewId);
-        if (view != nullptr && view->GetState() != 0)
-            view->OnApply();
-    }
-    const bool isStored = m_parts->data.Manage(EEditRequest::AcceptEdits, {});
+    bool isStored = false;
+    LogFailureOf(u"The data set could not be stored.", HERE, [&] {
+        for (const SWindowFace::SEntry& entry : ControlFace::Tree) {
+            auto* view = controller.GetView(entry.viewId);
+            if (view != nullptr && view->GetState() != 0)
+                view->OnApply();
+        }
+        isStored = m_parts->data.Manage(EEditRequest::AcceptEdits, {});
+    });
     m_canStore = !isStored;
+    if (!isStored) {
+        m_isModified = true;
+        TellUser(Title, "OFFLINEUI_NOT_STORED");
+    }
     RefreshPages(); // each takes over what the others have changed
     EnableButtons();
-    if (!isStored)
-        TellUser(Title, "OFFLINEUI_NOT_STORED");
     // What the DTM has refused is still there, and the user sees why.
     const auto isRefused = [&](const SWindowFace::SEntry& entry) {
         const auto* view = controller.GetView(entry.viewId);
@@ -256,6 +267,7 @@ bool CEditModel::StoreEntries()
 
 void CEditModel::Cancel()
 {
+    LookForTransfer();
     if (m_isTransferring || (m_isModified && !AskUser(Title, "OFFLINEUI_ASK_USER_CLOSE_UI"))
         || IsMethodRunning("OFFLINEUI_CANNOT_CLOSE_UI"))
         return;

@@ -37,7 +37,7 @@ private:
     void ChangeLanguage();
     void ShowNotice() const;
     void OnTransfer();
-    bool IsTransferRequested() const { return m_parts->data.GetItem(u"IsTransferring") == QStringLiteral("1"); }
+    void LookForTransfer(); // the DTM knows of one before its notification is here
     // The data set may hold something else now. What the user has entered stays.
     void RefreshPages() const;
     void RefreshFields(std::int32_t viewId) const; // of a page that the DTM describes

@@ -5,7 +5,7 @@
 #include "Platform/Fdt/Controls.h"
 #include "Platform/Text/Variant.h"
 
-// Stands before the DTM and refuses the values of one parameter.
+// Stands before the DTM and refuses the values of one parameter, or to store them.
 class CRefusingDtm final : public ComObject<IDTMBaseServices, IParameterAccess> {
 public:
     CRefusingDtm(const CHostedDtm& dtm, LONG parameter)
@@ -14,6 +14,8 @@ public:
         , m_refused(parameter)
     {
     }
+
+    bool failsToStore = false;
 
     HRESULT QueryInterface(REFIID iid, void** object) override
     {
@@ -46,6 +48,8 @@ public:
     HRESULT CancelParameterWrites(BSTR, VARIANT_BOOL, VARIANT_BOOL*) override { return E_NOTIMPL; }
     HRESULT ManageEditSession(LONG source, LONG request, BSTR data, VARIANT_BOOL* isAccepted) override
     {
+        if (failsToStore && request == LONG(EEditRequest::AcceptEdits))
+            return E_FAIL;
         return m_dtm->ManageEditSession(source, request, data, isAccepted);
     }
     HRESULT GetDataSourceOfFunction(BSTR call, LONG* source) override

@@ -157,8 +157,16 @@ TEST_F(StoredPagesThreads, StoreNothingThatIsWrong)
     EXPECT_FALSE(CanClick("OK"));
     EXPECT_FALSE(CanClick("Apply"));
     ::SavePicture(control->GetWindow(), QStringLiteral("offline-wrong"));
+    const auto tells = [&](const char* reason) {
+        return std::ranges::any_of(FindFields<QWidget>(travel),
+            [&](const QWidget* field) { return field->toolTip().startsWith(QString::fromUtf8(reason)); });
+    };
+    EXPECT_TRUE(tells("Lower value must be"));
+    ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(1031, answer); }));
+    EXPECT_TRUE(Waits([&] { return CanClick("Abbrechen"); }));
+    EXPECT_FALSE(tells("Lower value must be"));
     Type(*entries[1], "60");
-    EXPECT_TRUE(CanClick("Apply"));
+    EXPECT_TRUE(CanClick("OK"));
 }
 
 TEST_F(StoredPagesThreads, StayWithWhatTheDtmRefuses)
@@ -187,6 +195,24 @@ TEST_F(StoredPagesThreads, StayWithWhatTheDtmRefuses)
                 frame->calls, [](const std::string& call) { return call.starts_with("CloseActiveX"); });
         },
         200));
+}
+
+TEST_F(StoredPagesThreads, StayWhenTheDataSetCannotBeStored)
+{
+    EXPECT_TRUE(control->Close());
+    const ComPtr<CRefusingDtm> refusing = MakeObject<CRefusingDtm>(dtm, 0);
+    control.emplace(ComPtr<IDispatch>(refusing), u"UI");
+    QApplication::processEvents();
+    Type(FindField<CEntryBox>(Open(3006), "Model Number:"), "E-3");
+    refusing->failsToStore = true;
+    frame->calls.clear();
+    Press("OK");
+    EXPECT_THAT(frame->calls, testing::Contains(testing::HasSubstr("could not be stored")));
+    EXPECT_TRUE(CanClick("OK"));
+    refusing->failsToStore = false;
+    frame->calls.clear();
+    Press("Apply");
+    EXPECT_THAT(frame->calls, testing::Contains(testing::StartsWith("SaveRequest")));
 }
 
 // The bus is slow, the DTM takes no more requests, and the project is closed right after OK.
@@ -219,11 +245,15 @@ TEST_F(StoredPagesThreads, WaitForTheEndOfATransfer)
 {
     SetBusTime(std::chrono::milliseconds(2));
     Connect();
+    Type(FindField<CEntryBox>(Open(3006), "Model Number:"), "C-8");
     const _bstr_t id = u"7";
     EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
         return dtm.As<IDtmOnlineParameter>()->UploadRequest(id.GetBSTR(), nullptr, answer);
     }));
-    ASSERT_TRUE(Waits([&] { return !CanClick("OK"); }));
+    Press("OK"); // before the user interface has heard of it
+    EXPECT_NE("C-8", GetStored(dtm, ActuatorSerialNumber));
+    EXPECT_FALSE(CanClick("OK"));
+    EXPECT_TRUE(control->Shows(QStringLiteral("Waiting for a transfer")));
     ASSERT_TRUE(control->Close());
     DtmWithControl::Open(); // in the middle of it
     auto& model = FindField<CEntryBox>(Open(3006), "Model Number:");
