@@ -128,10 +128,11 @@ QPainterPath ReadPath(const char* text)
     return path;
 }
 
-void PaintStroke(QPainter& painter, const SStroke& stroke)
+void PaintStroke(QPainter& painter, const SStroke& stroke, bool isOnDark)
 {
-    const QPen pen = stroke.pen != nullptr ? QPen(*stroke.pen, stroke.width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin)
-                                           : QPen(Qt::NoPen);
+    const QColor* colour = isOnDark && stroke.pen != nullptr ? &Card : stroke.pen;
+    const QPen pen
+        = colour != nullptr ? QPen(*colour, stroke.width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin) : QPen(Qt::NoPen);
     painter.setPen(pen);
     painter.setBrush(stroke.brush != nullptr ? QBrush(*stroke.brush) : QBrush(Qt::NoBrush));
     if (stroke.path[1] != '\0')
@@ -150,19 +151,12 @@ public:
     {
     }
 
-    void paint(QPainter* painter, const QRect& place, QIcon::Mode mode, QIcon::State) override
+    void paint(QPainter* painter, const QRect& place, QIcon::Mode mode, QIcon::State state) override
     {
         painter->save();
         if (mode == QIcon::Disabled)
             painter->setOpacity(0.4);
-        if (mode == QIcon::Selected && m_id != CSharedIcons::InStep) {
-            // A selected row has the colour of some icons.
-            painter->setRenderHint(QPainter::Antialiasing);
-            painter->setPen(Qt::NoPen);
-            painter->setBrush(Colours::Card);
-            painter->drawRoundedRect(place, 2, 2);
-        }
-        CSharedIcons::Paint(*painter, place, m_id);
+        CSharedIcons::Paint(*painter, place, m_id, mode == QIcon::Selected && state == QIcon::On);
         painter->restore();
     }
     QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State state) override
@@ -189,7 +183,7 @@ QIcon CSharedIcons::GetIcon(int id)
     return exists ? QIcon(new CEngine(id)) : QIcon();
 }
 
-void CSharedIcons::Paint(QPainter& painter, const QRectF& place, int id)
+void CSharedIcons::Paint(QPainter& painter, const QRectF& place, int id, bool isOnDark)
 {
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
@@ -197,7 +191,7 @@ void CSharedIcons::Paint(QPainter& painter, const QRectF& place, int id)
     painter.scale(place.width() / 16, place.height() / 16);
     for (const SStroke& stroke : Strokes) {
         if (stroke.icon == id)
-            PaintStroke(painter, stroke);
+            PaintStroke(painter, stroke, isOnDark);
     }
     painter.restore();
 }

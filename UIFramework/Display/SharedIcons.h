@@ -42,7 +42,7 @@ public:
         Current = 250 // beside what applies now
     };
 
-    // Null for a number that has no picture.
+    // Null for a number that has no picture. Selected and "on", it is for a dark ground.
     static QIcon GetIcon(int id);
-    static void Paint(QPainter& painter, const QRectF& place, int id);
+    static void Paint(QPainter& painter, const QRectF& place, int id, bool isOnDark = false);
 };

@@ -23,6 +23,9 @@ protected:
         QStyledItemDelegate::initStyleOption(option, index);
         option->decorationPosition = QStyleOptionViewItem::Right;
         option->decorationAlignment = Qt::AlignRight | Qt::AlignVCenter;
+        // Tells the icon that the row is dark.
+        const QStyle::State dark = QStyle::State_Selected | QStyle::State_HasFocus;
+        option->state.setFlag(QStyle::State_Open, (option->state & dark) == dark);
     }
     bool helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
         const QModelIndex& index) override
