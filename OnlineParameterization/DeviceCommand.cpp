@@ -214,14 +214,20 @@ void CDeviceCommand::AskAgain()
 
 void CDeviceCommand::ReadAnswer()
 {
-    const SReply answer { .command = ToNumber(m_device.GetValue(Request)),
+    SReply answer { .command = ToNumber(m_device.GetValue(Request)),
         .status = EStatus(ToNumber(m_device.GetValue(Status))),
         .result = ToNumber(m_device.GetValue(Response)),
         .argument = m_device.GetValue(Argument).toDouble(),
         .completion = ToNumber(m_device.GetValue(Completion)) };
+    const bool isAsking = IsAsking() && IsQuestion(m_last.number) && answer.command == m_last.number;
+    // Not every device gives a status to what it only tells: then it has had time enough.
+    if (isAsking && answer.status == EStatus::Clear && m_attempts > 1)
+        answer.status = EStatus::Finished;
     // Until it is written, the record holds what was entered.
     if (m_stage == EStage::Writing || (answer.status == EStatus::Clear && answer.command != 0))
         return;
+    if (isAsking && answer.status == EStatus::InProgress)
+        return; // it is asked for again
     if (answer.command == AskFailureModeCommand && answer.status != EStatus::InProgress)
         m_state.m_headerIndicatorShown = answer.argument == 1;
     // What was not sent has no answer, even if the device remembers one to an earlier command of the same number.

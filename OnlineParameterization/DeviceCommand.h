@@ -22,7 +22,7 @@ class CDeviceCommand {
 public:
     enum class EStatus : std::uint32_t { Clear, InProgress, Finished, Aborted, Failed };
     enum class EOutcome {
-        Answered, // by the device; again each time that it is asked while the command is in progress
+        Answered, // by the device; again each time that it is asked while the command is in progress, but for questions
         Refused, // by the DTM or the device, or an abort came first: it has not begun
         Lost // there is no answer, so nobody knows; one may still come
     };

@@ -172,6 +172,10 @@ void CPositioner::Command()
     m_commandLog.push_back(
         { m_records.Get<std::uint8_t>(CommandRecord), m_records.Get<float>({ Positioner, CommandRecord.index, 3 }) });
     m_commands.Execute(GetDevice(), Duration(duration).count());
+    const SDevicePlace status { Positioner, CommandRecord.index, 1 };
+    constexpr std::uint8_t Finished = 2;
+    if (isTerse && m_records.Get<std::uint8_t>(status) == Finished)
+        m_records.Put<std::uint8_t>(status, 0);
     const SDevicePlace frameOwner { Positioner, 186, 1 };
     if (foreignFrames > 0 && m_records.Get<std::uint8_t>(frameOwner) == m_records.Get<std::uint8_t>(CommandRecord)) {
         --foreignFrames;

@@ -43,8 +43,6 @@ void CAlarmEnables::OnReply(const CDeviceCommand::SReply& reply)
 {
     if (!m_silence.IsRunning())
         return;
-    if (reply.IsInProgress())
-        return m_pause.CallOnce(500ms, [this] { m_caller.Ask(); });
     if (!reply.IsFinished())
         return m_pause.CallOnce(500ms, [this] { m_caller.Send(AskFirstFrame + m_frame); });
     for (std::uint32_t bit = 0; bit < BitsOfFrame; ++bit)

@@ -62,6 +62,43 @@ TEST_F(DeviceCommandThreads, TellsEachCallerOfItsCommands)
     EXPECT_TRUE(Waits([&] { return session->state.m_headerIndicatorShown; }));
 }
 
+TEST_F(DeviceCommandThreads, AsksUntilAQuestionIsAnswered)
+{
+    const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, 164);
+    const auto setStatus = [&](EStatus status) {
+        positioner.Run([&](CPositionerChannel& channel) {
+            const Bytes record { AskAlarmSettings, std::uint8_t(status), 0, 0, 0, 0, 0, 0, 0 };
+            channel.device.Set(place.first, place.second, record, true);
+        });
+    };
+    const auto letPassSecond = [&] {
+        controller.clock.Advance(std::chrono::seconds(1));
+        EXPECT_TRUE(Finish());
+        QApplication::processEvents();
+    };
+    positioner.Run([](CPositionerChannel& channel) { channel.device.isTerse = true; });
+    EXPECT_TRUE(caller->Send(AskAlarmSettings, 3));
+    EXPECT_TRUE(Waits([&] { return GetLastCommand() == AskAlarmSettings; }));
+    EXPECT_TRUE(Finish());
+    QApplication::processEvents();
+    setStatus(EStatus::InProgress);
+    for (int second = 0; second < 4; ++second)
+        letPassSecond();
+    EXPECT_TRUE(replies.empty());
+    setStatus(EStatus::Finished);
+    letPassSecond();
+    EXPECT_TRUE(Hears(AskAlarmSettings, EOutcome::Answered, EStatus::Finished));
+
+    // A device that gives no status has answered all the same.
+    replies.clear();
+    EXPECT_TRUE(caller->Send(AskAlarmSettings, 5));
+    EXPECT_TRUE(Waits([&] {
+        controller.clock.Advance(std::chrono::milliseconds(50));
+        return !replies.empty();
+    }));
+    EXPECT_TRUE(replies.front().IsFinished());
+}
+
 TEST_F(DeviceCommandThreads, KeepsQuestionsOutOfWhatRunsInTheDevice)
 {
     EXPECT_TRUE(caller->Send(CalibratePressure));
