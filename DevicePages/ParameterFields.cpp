@@ -549,24 +549,25 @@ bool CParameterFields::IsConfirmed(std::uint32_t parameter) const
 bool CParameterFields::SetRefused(std::uint32_t parameter, const QString& reason)
 {
     SField* field = Find(parameter);
-    return field != nullptr && SetRefused(*field, reason);
+    // What the data set holds anyway needs no mark.
+    if (field == nullptr || IsSame(field->row, GetEntered(*field), field->known.exact))
+        return false;
+    SetRefused(*field, reason);
+    return true;
 }
 
-bool CParameterFields::SetFieldRefused(int number, const QString& reason)
+void CParameterFields::SetFieldRefused(int number, const QString& reason)
 {
     const auto found = std::ranges::find(m_rows, number, [](const SField& field) { return field.row.field; });
-    return found != m_rows.end() && SetRefused(*found, reason);
+    if (found != m_rows.end())
+        SetRefused(*found, reason);
 }
 
-bool CParameterFields::SetRefused(SField& field, const QString& reason)
+void CParameterFields::SetRefused(SField& field, const QString& reason)
 {
-    // What the data set holds anyway needs no mark.
-    if (IsSame(field.row, GetEntered(field), field.known.exact))
-        return false;
     field.isApplied = false;
     field.refusal = reason;
     CheckAll();
-    return true;
 }
 
 void CParameterFields::Enable(bool isEnabled)

@@ -135,7 +135,7 @@ public:
     bool IsConfirmed(std::uint32_t parameter) const;
     // False: the user has not changed it, or has changed it again.
     bool SetRefused(std::uint32_t parameter, const QString& reason);
-    bool SetFieldRefused(int field, const QString& reason); // of one without a parameter
+    void SetFieldRefused(int field, const QString& reason); // what the page writes of it itself
 
     void Enable(bool isEnabled); // but for the fixed, the locked and the unused ones
     // What the user may not change for now, although others may be.
@@ -201,7 +201,7 @@ private:
 
     void EnterStandard(SField& field, const QString& value);
     QString WriteOne(const SField& field, const std::function<QString(std::uint32_t, const QString&)>& write) const;
-    bool SetRefused(SField& field, const QString& reason);
+    void SetRefused(SField& field, const QString& reason);
 
     void Connect(SField& field);
     void OnEdit(SField& field);

@@ -5,8 +5,25 @@
 #include <QColor>
 
 // What the device's numbers for an alarm mean. A number without a meaning is shown as it is.
+inline constexpr char AlarmCategories[] = "Out of Specification|Maintenance Required|Check Function|Failure";
+inline constexpr char AlarmPriorities[] = "Low|Medium|High|Very High";
+
+// As texts of the fields.
+namespace AlarmCode {
+
+inline constexpr char OutOfSpecification[] = "0";
+inline constexpr char MaintenanceRequired[] = "1";
+inline constexpr char CheckFunction[] = "2";
+inline constexpr char Failure[] = "3";
+inline constexpr char Low[] = "0";
+inline constexpr char Medium[] = "1";
+inline constexpr char VeryHigh[] = "3";
+
+}
+
+inline constexpr std::uint32_t LastOutputAlarm = 6; // all later ones are diagnostic alarms
+
 struct SAlarmCategory {
-    const char* name; // in English
     int icon;
     QColor pale; // behind its name
 };

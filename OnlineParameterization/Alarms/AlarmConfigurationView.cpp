@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Alarms/AlarmConfigurationView.h"
 
 #include "OnlineParameterization/AlarmInformation.h"
+#include "OnlineParameterization/Alarms/AlarmCodes.h"
 #include "OnlineParameterization/ControlFace.h"
 #include "UIFramework/Display/Grid.h"
 #include "UIFramework/Widgets/CheckBox.h"
@@ -37,8 +38,6 @@ grid   646 228  81 215 223  TT_ALV_GRID_ALARM_CONFIG
 
 enum EParameter : std::uint32_t { ValveType = 79, ActuatorFunction = 103 }; // the control knows their meaning
 enum EEnableColumn { Alarm, Enabled };
-
-constexpr std::size_t LastOutputAlarm = 6;
 
 struct SAlarmRange {
     std::size_t first;

@@ -66,8 +66,9 @@ void CAlarmList::Read()
 {
     for (std::uint32_t parameter = AlarmCount; parameter <= HasMore; ++parameter)
         m_missing.insert(parameter);
-    GetContext().device.RequestRead(AlarmCount);
+    // The number first: when it is the new one, so are the alarms that come after it.
     GetContext().device.RequestRead(RecordNumber);
+    GetContext().device.RequestRead(AlarmCount);
 }
 
 void CAlarmList::OnParameter(std::uint32_t parameter)

@@ -34,10 +34,11 @@ void CAlarmSettings::OnParameter(std::uint32_t parameter)
     onRead(std::exchange(m_alarm, 0));
 }
 
-QString CAlarmSettings::Write(std::uint32_t alarm, const SValues& values) const
+QString CAlarmSettings::Write(const CDeviceAccess& device, std::uint32_t alarm, const SValues& values)
 {
     const QString unchanged = QStringLiteral("99");
     const auto orUnchanged = [&](const QString& value) { return value.isEmpty() ? unchanged : value; };
-    return m_device.WriteRecord({ { Alarm, QString::number(alarm) }, { Category, orUnchanged(values.category) },
-        { Priority, orUnchanged(values.priority) }, { IsOn, values.isOn }, { Acknowledgement, QStringLiteral("0") } });
+    return device.WriteRecord({ { Alarm, QString::number(alarm) }, { Category, orUnchanged(values.category) },
+        { Priority, orUnchanged(values.priority) }, { IsOn, orUnchanged(values.isOn) },
+        { Acknowledgement, QString::number(int(values.isAcknowledged)) } });
 }

@@ -7,21 +7,20 @@
 class CAlarmSettings final : public CPagePart {
 public:
     enum EParameter : std::uint32_t { Alarm = 167, IsOn, Category, Priority, Acknowledgement };
-    static constexpr char Categories[] = "Out of Specification|Maintenance Required|Check Function|Failure";
-    static constexpr char Priorities[] = "Low|Medium|High|Very High";
 
     explicit CAlarmSettings(CDeviceView& page);
 
     // The parameters hold the settings of the alarm that was asked for last. Nothing is told when there is no answer.
     std::function<void(std::uint32_t alarm)> onRead;
     void Read(std::uint32_t alarm);
-    struct SValues {
-        QString isOn;
-        QString category; // empty: stays as it is, also the next one
-        QString priority;
+    struct SValues { // empty: stays as it is
+        QString isOn {};
+        QString category {};
+        QString priority {};
+        bool isAcknowledged = false;
     };
-    // Answers why not, or nothing.
-    QString Write(std::uint32_t alarm, const SValues& values) const;
+    // Answers why not, or nothing. The DTM then tells what becomes of the parameter Alarm.
+    static QString Write(const CDeviceAccess& device, std::uint32_t alarm, const SValues& values);
 
     static bool IsPart(std::uint32_t parameter) { return parameter >= Alarm && parameter <= Acknowledgement; }
 

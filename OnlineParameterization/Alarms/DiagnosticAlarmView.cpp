@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Alarms/DiagnosticAlarmView.h"
 
 #include "OnlineParameterization/AlarmInformation.h"
+#include "OnlineParameterization/Alarms/AlarmCodes.h"
 #include "OnlineParameterization/Alarms/SymptomTable.h"
 #include "OnlineParameterization/ControlFace.h"
 #include "UIFramework/Widgets/Button.h"
@@ -72,12 +73,12 @@ std::vector<SParameterField> MakeAlarmFields(std::uint32_t alarm)
             .parameter = CAlarmSettings::Category,
             .kind = SParameterField::Position,
             .standard = standard.category,
-            .items = CAlarmSettings::Categories },
+            .items = AlarmCategories },
         { .field = Priority,
             .parameter = CAlarmSettings::Priority,
             .kind = SParameterField::Position,
             .standard = standard.priority,
-            .items = CAlarmSettings::Priorities },
+            .items = AlarmPriorities },
         { .field = Enabled,
             .parameter = CAlarmSettings::IsOn,
             .kind = SParameterField::Check,
@@ -105,12 +106,11 @@ CDiagnosticAlarmView::CDiagnosticAlarmView(std::int32_t viewId, const SPageConte
 
 void CDiagnosticAlarmView::ListAlarms()
 {
-    constexpr std::uint32_t LastOutputAlarm = 6; // these have a page of their own
     m_alarms.clear();
     QStringList names { TranslateCaption(GetTexts(), QStringLiteral("Select an alarm")) };
     for (const CAlarmTextEntry& alarm : GetContext().diagnosticAlarms.GetAlarms()) {
         if (alarm.id <= LastOutputAlarm)
-            continue;
+            continue; // has another page
         m_alarms.push_back(alarm.id);
         names.append(alarm.shortDescription);
     }
@@ -201,8 +201,8 @@ void CDiagnosticAlarmView::RequestWrites(const std::vector<std::uint32_t>& param
 void CDiagnosticAlarmView::WriteSettings()
 {
     const CParameterFields& fields = GetParameters();
-    const QString refusal
-        = m_settings.Write(m_alarm, { fields.GetValue(Enabled), fields.GetValue(Category), fields.GetValue(Priority) });
+    const QString refusal = CAlarmSettings::Write(GetContext().device, m_alarm,
+        { fields.GetValue(Enabled), fields.GetValue(Category), fields.GetValue(Priority) });
     if (refusal.isEmpty())
         return;
     for (const std::uint32_t parameter : { CAlarmSettings::IsOn, CAlarmSettings::Category, CAlarmSettings::Priority })

@@ -1,5 +1,7 @@
 #include "OnlineParameterization/Alarms/OutputAlarmView.h"
 
+#include "OnlineParameterization/Alarms/AlarmCodes.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -119,9 +121,6 @@ constexpr SOutputAlarm OutputAlarms[] = {
     { 5, 514, 121, 546, 555, 554 }, // pressure C+
 };
 
-constexpr char Medium[] = "1";
-constexpr char VeryHigh[] = "3";
-
 constexpr SParameterField MakeCheck(int button, int field, std::uint32_t parameter, const char* standard = "0")
 {
     return { .field = field,
@@ -152,9 +151,9 @@ constexpr SParameterField MakeCategory(int button, int field)
 {
     return { .field = field,
         .kind = SParameterField::Position,
-        .standard = "1",
+        .standard = AlarmCode::MaintenanceRequired,
         .applyButton = button,
-        .items = CAlarmSettings::Categories };
+        .items = AlarmCategories };
 }
 
 constexpr SParameterField MakePriority(int button, int field, const char* standard)
@@ -163,7 +162,7 @@ constexpr SParameterField MakePriority(int button, int field, const char* standa
         .kind = SParameterField::Position,
         .standard = standard,
         .applyButton = button,
-        .items = CAlarmSettings::Priorities };
+        .items = AlarmPriorities };
 }
 
 // Comes when the settings of all alarms have come that were asked for.
@@ -182,7 +181,7 @@ constexpr SParameterField OutputAlarmFields[] = {
     MakeCheck(509, 520, 107, "1"),
     MakeValveAction(509, 538, 108),
     MakeCategory(509, 539),
-    MakePriority(509, 540, Medium),
+    MakePriority(509, 540, AlarmCode::Medium),
     MakeSettings(509),
     MakeCheck(510, 521, 115),
     MakeNumber(510, 588, 110, "0.00"),
@@ -193,14 +192,14 @@ constexpr SParameterField OutputAlarmFields[] = {
     MakeCheck(510, 522, 119),
     MakeValveAction(510, 531, 120),
     MakeCategory(510, 544),
-    MakePriority(510, 545, Medium),
+    MakePriority(510, 545, AlarmCode::Medium),
     MakeSettings(510),
     MakeCheck(511, 523, 133),
     MakeNumber(511, 214, 134, "3.00"),
     MakeCheck(511, 524, 135),
     MakeValveAction(511, 534, 136),
     MakeCategory(511, 548),
-    MakePriority(511, 549, Medium),
+    MakePriority(511, 549, AlarmCode::Medium),
     MakeSettings(511),
     { .field = 572, .parameter = TemperatureUnit, .applyButton = 512 },
     { .field = 574, .parameter = TemperatureUnit, .applyButton = 512 },
@@ -212,7 +211,7 @@ constexpr SParameterField OutputAlarmFields[] = {
     MakeCheck(512, 526, 131),
     MakeValveAction(512, 537, 132),
     MakeCategory(512, 550),
-    MakePriority(512, 551, VeryHigh),
+    MakePriority(512, 551, AlarmCode::VeryHigh),
     MakeSettings(512),
     MakeCheck(514, 546, 121),
     MakeNumber(514, 227, 122, "0.00"),
@@ -221,7 +220,7 @@ constexpr SParameterField OutputAlarmFields[] = {
     MakeCheck(514, 547, 125),
     MakeValveAction(514, 543, 126),
     MakeCategory(514, 555),
-    MakePriority(514, 554, VeryHigh),
+    MakePriority(514, 554, AlarmCode::VeryHigh),
     MakeSettings(514),
 };
 
@@ -278,6 +277,8 @@ void COutputAlarmView::RequestReads(const std::vector<std::uint32_t>& parameters
         if (isWanted(alarm.isOnParameter) && std::ranges::find(m_awaited, alarm.id) == m_awaited.end())
             m_awaited.push_back(alarm.id);
     }
+    if (m_awaited.size() > 1)
+        m_written = 0; // this is no longer the reading after it
     if (!m_awaited.empty())
         m_settings.Read(m_awaited.front());
 }
@@ -294,14 +295,20 @@ void COutputAlarmView::ShowSettings(std::uint32_t id)
     const CDeviceAccess& device = GetContext().device;
     m_isOn[id] = device.GetValue(CAlarmSettings::IsOn);
     const bool isWritten = m_written == id;
+    if (isWritten)
+        m_written = 0;
+    bool isTaken = true;
     for (const auto& [field, parameter] : { std::pair(alarm->categoryField, CAlarmSettings::Category),
              std::pair(alarm->priorityField, CAlarmSettings::Priority) }) {
         GetParameters().ShowValue(field, device.GetValue(parameter));
-        if (isWritten && GetParameters().IsChanged(field))
-            OnOwnWriteFailed(field);
+        if (!isWritten || !GetParameters().IsChanged(field))
+            continue;
+        OnOwnWriteFailed(field);
+        isTaken = false;
     }
-    if (isWritten)
-        m_written = 0;
+    // The alarm would do its work and never be reported.
+    if (isWritten && isTaken && m_isOn[id] != GetParameters().GetValue(alarm->isOnField))
+        OnOwnWriteFailed(alarm->isOnField);
     std::erase(m_awaited, id);
     if (m_awaited.empty())
         return CParameterView::OnParameter(CAlarmSettings::Alarm);
@@ -319,8 +326,8 @@ CParameterFields::SOutcome COutputAlarmView::WriteOwn(int applyButton)
     if (changed == 0 && isOn == m_isOn[alarm->id])
         return {};
     const int count = std::max(changed, 1);
-    const QString refusal = m_settings.Write(
-        alarm->id, { isOn, fields.GetValue(alarm->categoryField), fields.GetValue(alarm->priorityField) });
+    const QString refusal = CAlarmSettings::Write(GetContext().device, alarm->id,
+        { isOn, fields.GetValue(alarm->categoryField), fields.GetValue(alarm->priorityField) });
     if (!refusal.isEmpty())
         return { .refused = count };
     m_written = alarm->id;

@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Alarms/SubAlarmView.h"
 
+#include "DTM/Foundation/Text/Conversions.h"
 #include "OnlineParameterization/AlarmInformation.h"
 #include "OnlineParameterization/Alarms/AlarmCodes.h"
 #include "OnlineParameterization/Alarms/AlarmSettings.h"
@@ -77,7 +78,6 @@ label  9 235 277 203  26  wrapped
 
 enum EParameter : std::uint32_t { DeviceTag = 17, BlockTag = 610 };
 
-constexpr std::uint32_t LastOutputAlarm = 6;
 constexpr std::uint32_t FirstDiagnosticAlarm = 8;
 constexpr std::uint32_t LastDiagnosticAlarm = 86;
 
@@ -165,16 +165,10 @@ void CSubAlarmView::ShowOutcome()
 
 void CSubAlarmView::Acknowledge()
 {
-    const QString unchanged = QStringLiteral("99");
-    const CDeviceAccess& device = GetContext().device;
     const QString refusal
-        = device.WriteRecord({ { CAlarmSettings::Alarm, QString::number(GetContext().state.m_selectedAlarm.id) },
-            { CAlarmSettings::IsOn, unchanged }, { CAlarmSettings::Category, unchanged },
-            { CAlarmSettings::Priority, unchanged }, { CAlarmSettings::Acknowledgement, QStringLiteral("1") } });
+        = CAlarmSettings::Write(GetContext().device, GetContext().state.m_selectedAlarm.id, { .isAcknowledged = true });
     if (!refusal.isEmpty())
         return EndAcknowledging(EOutcome::Refused);
-    // Comes after the write and so tells its end.
-    device.RequestRead(CAlarmSettings::Alarm);
     m_outcome = EOutcome::Waiting;
     m_silence.CallOnce(30s, [this] { EndAcknowledging(EOutcome::Unknown); });
     ShowOutcome();
@@ -190,10 +184,12 @@ void CSubAlarmView::EndAcknowledging(EOutcome outcome)
     ShowOutcome();
 }
 
-void CSubAlarmView::OnWriteFailed(std::uint32_t parameter)
+void CSubAlarmView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
 {
-    if (parameter == CAlarmSettings::Alarm && m_outcome == EOutcome::Waiting)
-        EndAcknowledging(EOutcome::Refused);
+    CDeviceView::OnUpdateUI(kind, text);
+    const bool isEnd = kind == ControlUpdate::ParameterWritten || kind == ControlUpdate::ParameterWriteFailed;
+    if (isEnd && m_outcome == EOutcome::Waiting && CConversions::ToUInt(text) == CAlarmSettings::Alarm)
+        EndAcknowledging(kind == ControlUpdate::ParameterWritten ? EOutcome::Acknowledged : EOutcome::Refused);
 }
 
 void CSubAlarmView::OnParameter(std::uint32_t parameter)
@@ -202,8 +198,6 @@ void CSubAlarmView::OnParameter(std::uint32_t parameter)
         GetFields().Get<CEntryBox>(Tag).SetText(GetContext().device.GetValue(parameter).trimmed());
     else if (parameter == BlockTag)
         GetFields().Get<CEntryBox>(DeviceDescription).SetText(GetContext().device.GetValue(parameter).trimmed());
-    else if (parameter == CAlarmSettings::Alarm && m_outcome == EOutcome::Waiting)
-        EndAcknowledging(EOutcome::Acknowledged);
 }
 
 void CSubAlarmView::ApplyTexts()

@@ -8,12 +8,12 @@ public:
     CSubAlarmView(std::int32_t viewId, const SPageContext& context);
 
     void Activate() override;
+    void OnUpdateUI(std::int32_t kind, const _bstr_t& text) override;
     void ApplyTexts() override;
     void RefreshControls() override;
 
 protected:
     void OnParameter(std::uint32_t parameter) override;
-    void OnWriteFailed(std::uint32_t parameter) override;
 
 private:
     enum class EOutcome { None, Waiting, Acknowledged, Refused, Unknown };

@@ -1,5 +1,7 @@
 #include "OnlineParameterization/Alarms/SymptomTable.h"
 
+#include "OnlineParameterization/Alarms/AlarmCodes.h"
+
 #include <algorithm>
 #include <iterator>
 
@@ -73,13 +75,7 @@ constexpr SSymptomGroup SymptomGroups[] = {
             { "Setpoint oscillations to detect", Plain, 356, "0" } } },
 };
 
-constexpr char OutOfSpecification[] = "0";
-constexpr char MaintenanceRequired[] = "1";
-constexpr char CheckFunction[] = "2";
-constexpr char Failure[] = "3";
-constexpr char Low[] = "0";
-constexpr char Medium[] = "1";
-constexpr char VeryHigh[] = "3";
+using namespace AlarmCode;
 
 // The first row that an alarm is in counts.
 constexpr struct {

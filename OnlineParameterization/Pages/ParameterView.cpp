@@ -276,8 +276,8 @@ void CParameterView::OnWriteFailed(std::uint32_t parameter)
 
 void CParameterView::OnOwnWriteFailed(int field)
 {
-    if (m_parameters->SetFieldRefused(field, TranslateCaption(GetTexts(), QString::fromLatin1(NotTaken))))
-        CountRefusal();
+    m_parameters->SetFieldRefused(field, TranslateCaption(GetTexts(), QString::fromLatin1(NotTaken)));
+    CountRefusal();
 }
 
 void CParameterView::CountRefusal()

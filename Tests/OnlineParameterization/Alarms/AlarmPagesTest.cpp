@@ -210,6 +210,12 @@ TEST_F(AlarmPagesThreads, TellWhatWasNotWritten)
     ASSERT_TRUE(Waits([&] { return category.isEnabled(); }));
     EXPECT_TRUE(HasLabel(page, "Not written: 1 of 1 values. The marked fields tell why."));
     EXPECT_EQ(QStringLiteral("Failure"), category.currentText());
+
+    // The device reports this alarm, although it is off here.
+    Type(FindField<CEntryBox>(page, "Lo:"), "12");
+    GetButton(page, "Apply", 1).click();
+    ASSERT_TRUE(Waits([&] { return category.isEnabled(); }));
+    EXPECT_TRUE(HasLabel(page, "Not written: 1 of 2 values. The marked fields tell why."));
 }
 
 }
