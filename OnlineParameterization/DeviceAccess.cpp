@@ -63,8 +63,6 @@ QString CDeviceAccess::WriteRecord(const std::vector<SEntry>& entries) const
         if (QString refusal = Enter(entry.parameterId, entry.value); !refusal.isEmpty())
             return refusal;
     }
-    // The DTM sends the record once. Each value that is not taken is told.
-    for (const SEntry& entry : entries)
-        RequestWrite(entry.parameterId);
+    RequestWrite(entries.front().parameterId);
     return {};
 }

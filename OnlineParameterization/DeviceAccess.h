@@ -30,7 +30,7 @@ public:
     // nobody may edit.
     QString Write(std::uint32_t parameterId, const QString& value) const;
     // The values of one record of the device, such as the settings of an alarm or the time: enters them all, then has
-    // the record written once. When one is refused, nothing is written.
+    // the record written once. When one is refused, nothing is written. What becomes of it is told of the first one.
     struct SEntry {
         std::uint32_t parameterId;
         QString value;

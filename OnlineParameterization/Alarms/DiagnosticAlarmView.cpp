@@ -203,10 +203,16 @@ void CDiagnosticAlarmView::WriteSettings()
     const CParameterFields& fields = GetParameters();
     const QString refusal = CAlarmSettings::Write(GetContext().device, m_alarm,
         { fields.GetValue(Enabled), fields.GetValue(Category), fields.GetValue(Priority) });
-    if (refusal.isEmpty())
-        return;
-    for (const std::uint32_t parameter : { CAlarmSettings::IsOn, CAlarmSettings::Category, CAlarmSettings::Priority })
-        OnWriteFailed(parameter);
+    if (!refusal.isEmpty())
+        OnWriteFailed(CAlarmSettings::Alarm);
+}
+
+void CDiagnosticAlarmView::OnWriteFailed(std::uint32_t parameter)
+{
+    if (parameter != CAlarmSettings::Alarm)
+        return CParameterView::OnWriteFailed(parameter);
+    for (const std::uint32_t setting : { CAlarmSettings::IsOn, CAlarmSettings::Category, CAlarmSettings::Priority })
+        CParameterView::OnWriteFailed(setting);
 }
 
 void CDiagnosticAlarmView::UpdateEditability()

@@ -13,6 +13,7 @@ public:
 
 protected:
     void OnParameter(std::uint32_t parameter) override;
+    void OnWriteFailed(std::uint32_t parameter) override;
     void RequestReads(const std::vector<std::uint32_t>& parameters) override;
     void RequestWrites(const std::vector<std::uint32_t>& parameters) override;
     void UpdateEditability() override;

@@ -133,11 +133,12 @@ TEST_F(AlarmPagesThreads, NeverShowTheSettingsOfAnotherAlarm)
         control->GetController().GetClock().Advance(time);
         QTest::qWait(5);
     };
-    for (int second = 0; second < 12; ++second)
-        letPass(std::chrono::seconds(1));
+    EXPECT_TRUE(Waits([&] {
+        letPass(std::chrono::milliseconds(100));
+        return HasLabel(page, "Not everything could be read: the device does not answer");
+    }));
     EXPECT_EQ("Friction too high||", GetChoices(page).toStdString());
     EXPECT_FALSE(apply.isEnabled());
-    EXPECT_TRUE(HasLabel(page, "Not everything could be read: the device does not answer"));
     SetFault({}, EBusFault::None);
     read.click();
     EXPECT_TRUE(Waits([&] {
@@ -216,6 +217,16 @@ TEST_F(AlarmPagesThreads, TellWhatWasNotWritten)
     GetButton(page, "Apply", 1).click();
     ASSERT_TRUE(Waits([&] { return category.isEnabled(); }));
     EXPECT_TRUE(HasLabel(page, "Not written: 1 of 2 values. The marked fields tell why."));
+
+    const QWidget& diagnostic = Open(1202).GetPage();
+    Choose(*FindFields<CChoiceBox>(diagnostic).front(), "EP converter worn");
+    GetButton(diagnostic, "Read").click();
+    auto& apply = GetButton(diagnostic, "Apply");
+    ASSERT_TRUE(Waits([&] { return apply.isEnabled(); }));
+    Choose(*FindFields<CChoiceBox>(diagnostic)[1], "Check Function");
+    apply.click();
+    ASSERT_TRUE(Waits([&] { return apply.isEnabled(); }));
+    EXPECT_TRUE(HasLabel(diagnostic, "Not written: 1 of 1 values. The marked fields tell why."));
 }
 
 }
