@@ -106,7 +106,7 @@ void CEditModel::UpdateUI(std::int32_t kind, const _bstr_t& data)
 {
     if (!m_parts)
         return;
-    if (kind == ControlUpdate::ParameterReceived)
+    if (kind == ControlUpdate::ParameterReceived && m_isOnline) // else it comes from before the loss
         m_parts->session.answers.OnAnswer();
     m_parts->session.command.OnUpdateUI(kind, data);
     if (m_parts->consistency.OnUpdateUI(kind, data) || m_parts->methods.OnUpdateUI(kind, data))
@@ -150,7 +150,8 @@ void CEditModel::ReadInformation(const _bstr_t& information)
 void CEditModel::SetState(const _bstr_t& state)
 {
     m_isReachable = std::ranges::find(ReachableStates, state) != std::end(ReachableStates);
-    if (state != u"Online")
+    m_isOnline = state == u"Online";
+    if (!m_isOnline)
         m_parts->session.answers.OnLoss();
     if (auto* view = GetShownView())
         view->RefreshControls();

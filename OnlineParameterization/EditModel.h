@@ -57,4 +57,5 @@ private:
     std::optional<SParts> m_parts;
     std::deque<std::int32_t> m_activations; // of pages, the latest first
     bool m_isReachable = false;
+    bool m_isOnline = false;
 };

@@ -226,8 +226,7 @@ TEST_F(AutomaticCalibrationThreads, LookRightInAnyLanguage)
         EXPECT_TRUE(Reaches([&] { return GetLog(page).find(completed) != std::string::npos; })) << GetLog(page);
         Picture(page, 1401, (std::string("running-") + name).c_str());
         Change([](CPositioner& device) { device.Advance(1min); });
-        LetPass(2s);
-        Press(page, "OK");
+        EXPECT_TRUE(Reaches([&] { return Press(page, "OK"); }));
     }
 }
 

@@ -94,8 +94,7 @@ TEST_F(PressureCalibrationThreads, LookRightInAnyLanguage)
         ASSERT_TRUE(Press(page, calibrate));
         LetPass(200ms);
         Picture(page, 1403, (std::string("running-") + name).c_str());
-        LetPass(2s);
-        Press(page, "OK");
+        EXPECT_TRUE(Reaches([&] { return Press(page, "OK"); }));
     }
 }
 

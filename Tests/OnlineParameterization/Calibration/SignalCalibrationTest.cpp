@@ -62,8 +62,7 @@ TEST_F(SignalCalibrationThreads, LookRightInAnyLanguage)
         ASSERT_TRUE(Press(page, calibrate));
         LetPass(200ms);
         Picture(page, 1404, (std::string("running-") + name).c_str());
-        LetPass(2s);
-        Press(page, "OK");
+        EXPECT_TRUE(Reaches([&] { return Press(page, "OK"); }));
     }
 }
 
