@@ -422,7 +422,9 @@ QString CParameterFields::GetValue(const SField& field) const
     const auto value = ReadNumber(entered);
     if (field.row.isWhole && value)
         return QString::number(std::llround(*value / field.row.factor));
-    return field.row.factor != 1 && value ? FormatExactly(*value / field.row.factor) : entered;
+    if (field.row.factor != 1 && value)
+        return FormatExactly(*value / field.row.factor);
+    return field.row.kind == SParameterField::Number ? entered.trimmed() : entered;
 }
 
 void CParameterFields::ShowAsUnknown(std::uint32_t parameter, const QString& reason)

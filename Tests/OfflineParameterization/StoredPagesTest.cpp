@@ -10,6 +10,7 @@ namespace {
 enum EParameter : std::uint32_t {
     ActuatorSerialNumber = 67,
     CutOffLow = 73,
+    CutOffHigh = 74,
     StrokeLengthUnit = 217,
     SpringUpper = 226
 };
@@ -165,8 +166,9 @@ TEST_F(StoredPagesThreads, StoreNothingThatIsWrong)
     ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(1031, answer); }));
     EXPECT_TRUE(Waits([&] { return CanClick("Abbrechen"); }));
     EXPECT_FALSE(tells("Lower value must be"));
-    Type(*entries[1], "60");
-    EXPECT_TRUE(CanClick("OK"));
+    Type(*entries[1], "60 "); // the DTM takes no blank
+    Press("OK");
+    EXPECT_EQ("60.00", GetStored(dtm, CutOffHigh));
 }
 
 TEST_F(StoredPagesThreads, StayWithWhatTheDtmRefuses)
