@@ -96,8 +96,9 @@ void CModePanel::OnReported(std::uint32_t mode)
 
 void CModePanel::Refresh()
 {
+    const bool mayPick = GetContext().device.IsEditAllowed() && !GetPage().IsOld();
     for (int index = 0; index < int(std::size(Modes)); ++index)
-        GetFields().Find(ModeOptions + index)->setEnabled(GetContext().device.IsEditAllowed());
+        GetFields().Find(ModeOptions + index)->setEnabled(mayPick);
     ShowTexts();
 }
 

@@ -75,6 +75,8 @@ void CDeviceView::OnAgeChanged()
 {
     m_fields.ShowAsOld(IsOld());
     m_header.Refresh();
+    for (auto* part : m_parts)
+        part->Refresh();
 }
 
 void CDeviceView::OnTimer(std::int32_t id)

@@ -20,7 +20,7 @@ public:
     virtual void OnParameter(std::uint32_t) { }
     virtual void OnWritten(std::uint32_t) { }
     virtual void OnWriteFailed(std::uint32_t) { }
-    virtual void Refresh() { } // the language or what the user may do has changed
+    virtual void Refresh() { } // the language, what the user may do, or whether the device answers has changed
 
 protected:
     ~CPagePart() = default;

@@ -8,6 +8,8 @@ namespace {
 enum EParameter : std::uint32_t { TargetMode = 749, ActualMode = 750 };
 enum EMode : std::uint32_t { Automatic = 8, ByDtm = 16, Local = 32, OutOfService = 128 };
 constexpr auto LongestChange = std::chrono::seconds(10);
+constexpr auto FailureTime = std::chrono::seconds(10);
+constexpr auto ServiceContext = u"Service change";
 
 std::uint32_t GetFormerMode(const QString& modeText)
 {
@@ -22,6 +24,7 @@ CServiceChange::CServiceChange(CDeviceView& page, const SFields& fields)
     : CPagePart(page)
     , m_fields(fields)
     , m_timeout(page)
+    , m_failure(page)
 {
     GetFields().Get<CButton>(m_fields.yes).onClick = [this] { Change(); };
     GetFields().Get<CButton>(m_fields.no).onClick = [this] { Ask(false); };
@@ -32,7 +35,6 @@ CServiceChange::CServiceChange(CDeviceView& page, const SFields& fields)
 
 void CServiceChange::OnActivate()
 {
-    m_hasFailed = false;
     m_wasInService = GetContext().state.m_inService;
     GetContext().device.RequestRead(ActualMode);
     Refresh();
@@ -41,21 +43,24 @@ void CServiceChange::OnActivate()
 void CServiceChange::Ask(bool isAsking)
 {
     m_isAsking = isAsking;
-    m_hasFailed = false;
+    m_failure.Stop();
     Refresh();
-    if (isAsking)
-        GetFields().Get<CButton>(m_fields.no).setFocus(); // a key that is pressed twice changes nothing
+    GetFields()
+        .Find(isAsking ? m_fields.no : m_fields.button)
+        ->setFocus(); // a key that is pressed twice changes nothing
 }
 
 void CServiceChange::Change()
 {
     const CDeviceUIState& state = GetContext().state;
     const std::uint32_t backMode = chooseMode ? chooseMode() : GetFormerMode(state.m_modeText);
-    m_isAsking = m_hasFailed = false;
+    m_isAsking = false;
+    m_failure.Stop();
     m_timeout.CallOnce(LongestChange, [this] { Fail(); });
     const std::uint32_t mode = state.m_inService ? EMode::OutOfService : backMode;
-    if (!GetContext().device.Write(TargetMode, QString::number(mode)).isEmpty())
+    if (!GetContext().device.EnterForWrite(TargetMode, QString::number(mode)).isEmpty())
         return Fail();
+    GetContext().device.RequestWrite(TargetMode, ServiceContext, false);
     GetContext().device.RequestRead(ActualMode); // after the write
     Refresh();
 }
@@ -63,7 +68,8 @@ void CServiceChange::Change()
 void CServiceChange::Fail()
 {
     m_timeout.Stop();
-    m_hasFailed = true;
+    GetContext().device.CancelWrites(ServiceContext); // it would come when nobody expects it any more
+    m_failure.CallOnce(FailureTime, [this] { Refresh(); });
     Refresh();
 }
 
@@ -80,7 +86,8 @@ void CServiceChange::OnParameter(std::uint32_t parameter)
     const bool isInService = GetContext().state.m_inService;
     if (std::exchange(m_wasInService, isInService) != isInService) {
         m_timeout.Stop();
-        m_isAsking = m_hasFailed = false; // the question was another one
+        m_failure.Stop();
+        m_isAsking = false; // the question was another one
         if (onChange)
             onChange();
     }
@@ -109,7 +116,7 @@ void CServiceChange::Refresh()
     QString status = translate(state.m_inService ? "IN SERVICE" : "OUT OF SERVICE");
     if (isChanging)
         status = translate("Changing the mode ...");
-    else if (m_hasFailed)
+    else if (m_failure.IsRunning())
         status = translate("The device has not changed its mode.");
     else if (m_fields.question == 0 && isAsking)
         status = question;
@@ -118,7 +125,7 @@ void CServiceChange::Refresh()
         GetFields().Get<CLabel>(m_fields.question).setText(question);
     ShowField(m_fields.yes, isAsking);
     ShowField(m_fields.no, isAsking && m_fields.button != 0);
-    const bool mayEdit = GetContext().device.IsEditAllowed();
+    const bool mayEdit = GetContext().device.IsEditAllowed() && !GetPage().IsOld();
     GetFields().Get<CButton>(m_fields.yes).setEnabled(mayEdit);
     if (m_fields.button == 0)
         return;

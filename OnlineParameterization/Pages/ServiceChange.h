@@ -38,7 +38,7 @@ private:
 
     const SFields m_fields;
     CPageTimer m_timeout; // runs while a change is on its way
+    CPageTimer m_failure; // runs while the page tells that it has failed
     bool m_isAsking = false;
-    bool m_hasFailed = false;
     bool m_wasInService = true;
 };

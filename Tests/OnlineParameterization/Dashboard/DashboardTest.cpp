@@ -116,8 +116,11 @@ TEST_F(DashboardThreads, ShowsTheDeviceInBothLanguages)
     SetFault("ReadRequest", EBusFault::DeviceError);
     EXPECT_TRUE(WaitsFor([&] { return control->GetController().GetView(1100)->IsOld(); }));
     control->SavePicture("dashboard-silent");
+    // What waited for the device would change its mode when nobody expects it any more.
+    EXPECT_FALSE(Get<COptionButton>().at(0)->isEnabled() || Get<CButton>().at(0)->isEnabled());
     SetFault({}, EBusFault::None);
     EXPECT_TRUE(WaitsFor([&] { return !control->GetController().GetView(1100)->IsOld(); }));
+    EXPECT_TRUE(Get<COptionButton>().at(0)->isEnabled() && Get<CButton>().at(0)->isEnabled());
 }
 
 TEST_F(DashboardThreads, LetsTheUserLeadTheValve)
@@ -236,6 +239,7 @@ TEST_F(DashboardThreads, TakesTheDeviceOutOfServiceAndBack)
     EXPECT_TRUE(control->Shows(QStringLiteral("has not changed its mode")));
     control->SavePicture("dashboard-refused");
     SetFault({}, EBusFault::None);
+    EXPECT_TRUE(WaitsFor([&] { return shows("IN SERVICE"); })) << "what it is, not for good what it was asked for";
     control->Click(QStringLiteral("OUT OF SERVICE"));
     control->Click(QStringLiteral("Yes"));
     EXPECT_TRUE(Waits([&] { return shows("OUT OF SERVICE"); }));
