@@ -151,10 +151,10 @@ CFrameWindow::CFrameWindow()
     all->setSizes({ 140, 1226 });
     all->setStretchFactor(1, 1);
     setCentralWidget(all);
-    resize(QSize(1366, 980).boundedTo(screen()->availableSize()));
+    resize(QSize(1366, 1000).boundedTo(screen()->availableSize()));
     // On a small screen the pages need the room more than the log.
     constexpr int LineHeight = 14;
-    const int logHeight = height() < 850 ? 2 * LineHeight : 6 * LineHeight;
+    const int logHeight = height() < 850 ? 2 * LineHeight : 3 * LineHeight;
     m_log->setMinimumHeight(LineHeight);
     right->setSizes({ height() - logHeight, logHeight });
 
