@@ -83,7 +83,7 @@ bool CPlot::Load(const QString& path)
     const QByteArray content = file.read(MaximumSize + 1); // its size may be unknown
     const QJsonObject plot = QJsonDocument::fromJson(content).object();
     if (content.size() > MaximumSize || plot["format"].toString() != QStringLiteral("plot 1")
-        || plot["kind"].toString() != fileKind)
+        || plot["kind"].toString() != fileKind || !plot["channels"].isArray())
         return false;
 
     ClearData();

@@ -197,11 +197,15 @@ TEST(Plot, FindsItsChannelsAgainInAFile)
     EXPECT_EQ(-1, loaded.horizontal.minimum);
     EXPECT_EQ(9u, loaded.notes.size());
 
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly | QIODevice::Truncate));
-    file.write("{\"format\":\"something\"}");
-    file.close();
-    EXPECT_FALSE(loaded.Load(path));
+    for (const char* content :
+        { R"({"format":"something","kind":"","channels":[]})", R"({"format":"plot 1","kind":""})",
+            R"({"format":"plot 1","kind":"","channels":{}})", R"({"format":"plot 1","kind":"","channels":[)" }) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly | QIODevice::Truncate));
+        file.write(content);
+        file.close();
+        EXPECT_FALSE(loaded.Load(path)) << content;
+    }
     EXPECT_FALSE(position.points.empty());
     EXPECT_FALSE(loaded.Load(path + QStringLiteral("x")));
     EXPECT_FALSE(loaded.Load(QStringLiteral("/dev/zero"))) << "it has no end";
@@ -218,7 +222,7 @@ TEST(Plot, PaintsWhateverValuesItGets)
     const double infinite = std::numeric_limits<double>::infinity();
     for (const SPlotLine& line : { PlotLines::Position, PlotLines::StepStart })
         plot.AddChannel({}, line).points = { { 0, 0 }, { 1, 1e300 }, { 2, std::nan("") }, { 3, -infinite },
-            { infinite, 5 }, { 4, -1e30 }, { 1e30, 50 } };
+            { 3.5, -infinite }, { infinite, 5 }, { infinite, 6 }, { 4, -1e30 }, { 1e30, 50 } };
     QImage picture(plot.size(), QImage::Format_RGB32);
     plot.render(&picture);
     plot.ClearData();
@@ -226,6 +230,8 @@ TEST(Plot, PaintsWhateverValuesItGets)
     plot.render(&picture);
     const int middle = (50 + 300 - 38) / 2;
     EXPECT_EQ(PlotLines::Position.colour, picture.pixelColor(200, middle));
+    plot.horizontal.span = 1e-320;
+    plot.render(&picture);
     plot.horizontal.span = 0;
     plot.vertical.front().span = infinite;
     plot.render(&picture);
