@@ -114,12 +114,18 @@ TEST_F(DataLoggerThreads, ConvertWhatIsDrawnAndLeaveGaps)
     EXPECT_NEAR(12, GetLast("Friction"), 0.01);
 
     const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 181);
-    SetFault("ReadRequest " + std::to_string(slot) + "/" + std::to_string(index), EBusFault::DeviceError);
+    const std::string request = "ReadRequest " + std::to_string(slot) + "/" + std::to_string(index);
+    SetFault(request, EBusFault::DeviceError);
+    positioner.Run([](CPositionerChannel& channel) { channel.requests.clear(); });
     Advance(2s);
-    ASSERT_TRUE(Waits([&] { return HasSample(2, 1); }));
+    ASSERT_TRUE(Waits([&] {
+        std::ptrdiff_t count = 0;
+        positioner.Run([&](CPositionerChannel& channel) { count = std::ranges::count(channel.requests, request); });
+        return count > 0 && HasSample(2, 1);
+    }));
+    SetFault({}, EBusFault::None);
     Advance(2s);
     EXPECT_TRUE(std::isnan(GetLast("Temperature")));
-    SetFault({}, EBusFault::None);
     ASSERT_TRUE(Waits([&] { return HasSample(4); }));
     EXPECT_NEAR(24.5, GetLast("Temperature"), 0.5);
     EXPECT_EQ(3U, GetPoints("Temperature").size());
