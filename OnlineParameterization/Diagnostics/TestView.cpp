@@ -45,7 +45,7 @@ CTestView::CTestView(std::int32_t viewId, const SPageContext& context, const SPa
         m_files.Open([this](const QString& path) {
             if (!m_plot.Load(path))
                 return false;
-            m_lostFrames = 0;
+            ForgetTest();
             ShowPlotTexts(); // those in the file may be of another language
             OnFileOpened();
             return true;
@@ -239,6 +239,12 @@ void CTestView::OnUploaded()
 void CTestView::ClearResults()
 {
     m_plot.ClearData();
+    ForgetTest();
+}
+
+// What is shown is not its curve any more.
+void CTestView::ForgetTest()
+{
     m_lostFrames = 0;
     if (!m_run.CanAbort())
         m_run.Reset();

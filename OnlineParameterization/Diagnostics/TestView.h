@@ -87,6 +87,7 @@ protected:
 
 private:
     void OnTestChange();
+    void ForgetTest();
     void OnFrame(const CFrameUpload::SFrame& frame);
     void OnUploaded();
     void TryToFetch();
