@@ -1,6 +1,7 @@
 #include "Frame/Window/FrameWindow.h"
 
 #include "DTM/Foundation/AutoFlag.h"
+#include "DTM/Foundation/Paths.h"
 #include "Frame/Window/MessageBox.h"
 #include "Frame/Window/UserMessage.h"
 #include "Platform/Com/ComError.h"
@@ -91,6 +92,21 @@ void AddVariables(const IXMLDOMNodePtr& list, QTreeWidgetItem& parent)
         const QString name = get(u"fdt:name");
         AddVariables(node, name.isEmpty() ? parent : *new QTreeWidgetItem(&parent, { name, get(u"fdt:display") }));
     }
+}
+
+constexpr int FirstOfferedAlarm = 22; // "No alarm" is the first in the list
+
+// Each after its number, as the DTM calls them.
+QStringList GetAlarmNames()
+{
+    QStringList names;
+    const IXMLDOMDocument2Ptr document = CreateDomDocument();
+    document->load(MakeAbsolutePath(u"XML\\AlarmInformation.xml"));
+    const IXMLDOMNodeListPtr alarms = document->selectNodes(u"//Alarm");
+    while (const IXMLDOMElementPtr alarm = alarms->nextNode())
+        names << ToQString(
+            alarm->getAttribute(u"id").ToText() + u"  " + alarm->getAttribute(u"shortDescription").ToText());
+    return names;
 }
 
 constexpr char16_t FrameSheet[] = uR"(
@@ -443,11 +459,16 @@ void CFrameWindow::FillSimulationMenu(QMenu& menu)
     }
     menu.addSeparator();
     AddAction(menu, QStringLiteral("Raise an alarm..."), [this, device] {
-        bool isChosen = false;
-        const int id = QInputDialog::getInt(
-            this, QStringLiteral("Raise an alarm"), QStringLiteral("Its number"), 22, 1, 99, 1, &isChosen);
-        if (isChosen)
-            device->Simulate([id](CPositioner& positioner) { positioner.RaiseAlarm(std::uint8_t(id)); });
+        const QStringList names = GetAlarmNames();
+        QInputDialog dialog(this);
+        dialog.setWindowTitle(QStringLiteral("Raise an alarm"));
+        dialog.setLabelText(QStringLiteral("Which one"));
+        dialog.setOption(QInputDialog::UseListViewForComboBoxItems);
+        dialog.setComboBoxItems(names);
+        dialog.setTextValue(names.value(FirstOfferedAlarm));
+        const bool isChosen = dialog.exec() == QDialog::Accepted;
+        if (const auto id = std::uint8_t(dialog.textValue().section(u' ', 0, 0).toUInt()); isChosen && id != 0)
+            device->Simulate([id](CPositioner& positioner) { positioner.RaiseAlarm(id); });
     });
     std::vector<SDeviceAlarm> alarms;
     device->Simulate([&](const CPositioner& positioner) { alarms = positioner.GetAlarms(); });
