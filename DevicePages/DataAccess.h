@@ -17,6 +17,8 @@ public:
     QString Enter(std::uint32_t parameterId, const QString& value) const;
     // Of what the DTM knows by name; empty when it has none.
     QString GetItem(const _bstr_t& name) const;
+    // The DTM moves the whole data set from or to the device, or is about to.
+    bool IsTransferring() const { return GetItem(u"IsTransferring") == QStringLiteral("1"); }
     // Whether the DTM takes the request.
     bool Manage(EEditRequest request, const _bstr_t& data) const;
 

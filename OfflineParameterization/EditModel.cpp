@@ -119,7 +119,7 @@ void CEditModel::OnTransfer()
 
 void CEditModel::LookForTransfer()
 {
-    m_isTransferring = m_parts->data.GetItem(u"IsTransferring") == QStringLiteral("1");
+    m_isTransferring = m_parts->data.IsTransferring();
     EnableButtons();
     ShowNotice();
 }

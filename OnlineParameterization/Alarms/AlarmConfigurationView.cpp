@@ -130,7 +130,7 @@ void CAlarmConfigurationView::FillGrids()
 void CAlarmConfigurationView::Activate()
 {
     CDeviceView::Activate();
-    m_isTransferring = false;
+    m_isTransferring = GetContext().device.IsTransferring();
     Read();
 }
 

@@ -63,7 +63,11 @@ void CParameterView::ConnectApplyButtons()
 void CParameterView::Activate()
 {
     CDeviceView::Activate();
-    ForgetOutcome();
+    m_isTransferring = GetContext().device.IsTransferring(); // only the page that is shown is told
+    if (m_isTransferring)
+        return WaitForTransfer();
+    if (!m_isReading) // else the user has left before he knew what became of his entries
+        ForgetOutcome();
     ReadLater();
 }
 
@@ -72,8 +76,7 @@ void CParameterView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
     CDeviceView::OnUpdateUI(kind, text);
     if (kind == ControlUpdate::DownloadStarted || kind == ControlUpdate::UploadStarted) {
         m_isTransferring = true;
-        m_message.Show(CPageMessage::EKind::Note, QStringLiteral("Wait until the transfer has ended"));
-        UpdateEditability();
+        WaitForTransfer();
     } else if (kind == ControlUpdate::DownloadEnded || kind == ControlUpdate::UploadEnded) {
         m_isTransferring = false;
         ForgetOutcome();
@@ -83,6 +86,12 @@ void CParameterView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
         if (document && CGlobalUtilities::GetNodeText(document, u"//@state") == u"Online")
             ReadLater();
     }
+}
+
+void CParameterView::WaitForTransfer()
+{
+    m_message.Show(CPageMessage::EKind::Note, QStringLiteral("Wait until the transfer has ended"));
+    UpdateEditability();
 }
 
 // Reading

@@ -69,6 +69,7 @@ private:
 
     void UseTable(const SParameterTable& table);
     void ConnectApplyButtons();
+    void WaitForTransfer();
     void BeginReading();
     void Read();
     void EndReading(bool isComplete);

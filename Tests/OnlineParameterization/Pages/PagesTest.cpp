@@ -93,6 +93,43 @@ TEST_F(PagesThreads, KeepWhatTheDeviceHasNotTaken)
     EXPECT_EQ(0, view.GetState());
 }
 
+TEST_F(PagesThreads, TellOfAFailureThatCameWhileTheUserWasElsewhere)
+{
+    const QWidget& page = Open(1506).GetPage();
+    ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
+    auto& model = FindField<CEntryBox>(page, "Model Number:");
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    Type(model, "B-1");
+    control->Click(QStringLiteral("Apply"));
+    Open(1500);
+    EXPECT_FALSE(ServeUntil([] { return false; }, 300));
+    Open(1506);
+    ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
+    EXPECT_TRUE(HasLabel(page, "Not written: 1 of 1 values. The marked fields tell why."));
+    EXPECT_TRUE(model.IsRejected());
+    EXPECT_EQ("B-1", model.text().toStdString());
+}
+
+TEST_F(PagesThreads, WaitForATransferThatThePageHasNotSeenBeginOrEnd)
+{
+    const QWidget& actuator = Open(1506).GetPage();
+    ASSERT_TRUE(Waits([&] { return IsUsable(actuator); }));
+    SetBusTime(std::chrono::milliseconds(3));
+    const _bstr_t id = u"7";
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return dtm.As<IDtmOnlineParameter>()->DownloadRequest(id.GetBSTR(), nullptr, answer);
+    }));
+    constexpr char Advice[] = "Wait until the transfer has ended";
+    EXPECT_TRUE(Waits([&] { return HasLabel(actuator, Advice); }));
+    const QWidget& valve = Open(1507).GetPage();
+    EXPECT_TRUE(HasLabel(valve, Advice) && !IsUsable(valve));
+    SetBusTime(std::chrono::milliseconds(0));
+    EXPECT_TRUE(Waits([&] { return IsUsable(valve); }));
+    Open(1506);
+    EXPECT_TRUE(Waits([&] { return IsUsable(actuator); }));
+    EXPECT_FALSE(HasLabel(actuator, Advice));
+}
+
 TEST_F(PagesThreads, ShowWhatATransferHasWritten)
 {
     const QWidget& page = Open(1506).GetPage();
