@@ -3,6 +3,7 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "OfflineParameterization/ControlFace.h"
+#include "OfflineParameterization/Pages/StoredParameters.h"
 #include "Platform/Com/ComError.h"
 #include "UIFramework/Areas/AreaInterfaces.h"
 #include "UIFramework/Control/GlobalUtilities.h"
@@ -250,6 +251,10 @@ bool CEditModel::StoreEntries()
     m_canStore = !isStored;
     if (!isStored) {
         m_isModified = true;
+        for (const SWindowFace::SEntry& entry : ControlFace::Tree) {
+            if (auto* page = dynamic_cast<CStoredParameters*>(controller.GetView(entry.viewId)))
+                page->TakeBackMessage();
+        }
         TellUser(Title, "OFFLINEUI_NOT_STORED");
     }
     RefreshPages(); // each takes over what the others have changed

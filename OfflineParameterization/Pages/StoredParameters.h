@@ -20,6 +20,8 @@ public:
     void OnApply() override;
     void RefreshControls() override;
     void ApplyTexts() override;
+    // What the data set has taken could not be stored with the rest.
+    void TakeBackMessage() { m_message.Clear(); }
 
 protected:
     CParameterFields& GetParameters() { return m_parameters; }

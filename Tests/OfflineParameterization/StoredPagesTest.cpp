@@ -205,11 +205,13 @@ TEST_F(StoredPagesThreads, StayWhenTheDataSetCannotBeStored)
     const ComPtr<CRefusingDtm> refusing = MakeObject<CRefusingDtm>(dtm, 0);
     control.emplace(ComPtr<IDispatch>(refusing), u"UI");
     QApplication::processEvents();
-    Type(FindField<CEntryBox>(Open(3006), "Model Number:"), "E-3");
+    const QWidget& actuator = Open(3006);
+    Type(FindField<CEntryBox>(actuator, "Model Number:"), "E-3");
     refusing->failsToStore = true;
     frame->calls.clear();
     Press("OK");
     EXPECT_THAT(frame->calls, testing::Contains(testing::HasSubstr("could not be stored")));
+    EXPECT_FALSE(HasLabel(actuator, "Stored"));
     EXPECT_TRUE(CanClick("OK"));
     refusing->failsToStore = false;
     frame->calls.clear();
