@@ -264,6 +264,7 @@ void CStrokeTestView::SwitchAutomatic()
 void CStrokeTestView::StopAutomatic()
 {
     AbortTest();
+    GetParameters().TakeBack(); // else the next click could switch it on again
     m_isStopping = true;
     GetContext().device.Write(TestMode, QStringLiteral("0"));
     ReadLater(ApplyButton); // which tells whether it is off

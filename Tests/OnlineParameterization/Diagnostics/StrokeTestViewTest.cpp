@@ -2,6 +2,8 @@
 
 #include "UIFramework/Widgets/ListBox.h"
 
+#include <QElapsedTimer>
+
 namespace {
 
 using namespace std::chrono_literals;
@@ -95,14 +97,19 @@ TEST_F(StrokeTestThreads, CanSwitchOffWhatTheDeviceHasNotConfirmed)
     OpenTest(StrokeView);
     ASSERT_TRUE(Passes([&] { return HasLabel(*page, "AUTO"); }));
     QTest::keyClick(&FindField<CChoiceBox>(*page, "PST mode:"), Qt::Key_Down);
-    SetFault({}, EBusFault::DeviceError);
+    QElapsedTimer timer; // for values that are still on their way from the first reading
+    timer.start();
+    Waits([&] { return timer.elapsed() > 50; });
+    SetFault("ReadRequest", EBusFault::DeviceError);
     Press("Start");
     ASSERT_TRUE(Shows("The automatic test may still be on. Abort it."));
+    EXPECT_EQ(1, GetMode());
     SetFault({}, EBusFault::None);
     Press("Abort");
     EXPECT_TRUE(Passes([&] { return IsUsable(*page); }));
     EXPECT_EQ(0, GetMode());
     EXPECT_EQ(0, std::ranges::count(GetCommands(), StartCommand));
+    EXPECT_FALSE(CanPress("Start")) << "in the place of Abort, where an impatient user clicks again";
 }
 
 TEST_F(StrokeTestThreads, ShowNoTimeThatDidNotCome)
