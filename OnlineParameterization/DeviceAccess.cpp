@@ -2,6 +2,7 @@
 
 #include "DTM/Foundation/Text/Conversions.h"
 #include "Platform/Com/ComError.h"
+#include "Platform/Text/Format.h"
 
 bool CDeviceAccess::RequestRead(std::uint32_t parameterId) const
 {
@@ -13,17 +14,22 @@ void CDeviceAccess::RequestWrite(std::uint32_t parameterId) const
     Manage(EEditRequest::Write, CConversions::ToString(parameterId));
 }
 
+_bstr_t CDeviceAccess::GetOwn(const _bstr_t& context) const
+{
+    return context + FormatText(u" %llx", std::uint64_t(reinterpret_cast<std::uintptr_t>(this)));
+}
+
 void CDeviceAccess::RequestWrite(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent) const
 {
     VARIANT_BOOL unused = VARIANT_FALSE;
-    CheckResult(GetInterface()->RequestParameterWrite(
-        GetDataSource(), context.GetBSTR(), LONG(parameterId), isUrgent ? VARIANT_TRUE : VARIANT_FALSE, &unused));
+    CheckResult(GetInterface()->RequestParameterWrite(GetDataSource(), GetOwn(context).GetBSTR(), LONG(parameterId),
+        isUrgent ? VARIANT_TRUE : VARIANT_FALSE, &unused));
 }
 
 void CDeviceAccess::CancelWrites(const _bstr_t& context) const
 {
     VARIANT_BOOL unused = VARIANT_FALSE;
-    CheckResult(GetInterface()->CancelParameterWrites(context.GetBSTR(), VARIANT_FALSE, &unused));
+    CheckResult(GetInterface()->CancelParameterWrites(GetOwn(context).GetBSTR(), VARIANT_FALSE, &unused));
 }
 
 void CDeviceAccess::RequestUrgentRead(std::uint32_t parameterId) const

@@ -38,10 +38,13 @@ public:
     QString WriteRecord(const std::vector<SEntry>& entries) const;
     // Without asking who the user is.
     void RequestWrite(std::uint32_t parameterId) const;
-    // Writes of one context can be taken back together. An urgent one goes before everything that waits.
+    // Writes of one context can be taken back together, but not those of other user interfaces. An urgent one goes
+    // before everything that waits.
     void RequestWrite(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent) const;
     void CancelWrites(const _bstr_t& context) const;
 
 private:
+    _bstr_t GetOwn(const _bstr_t& context) const;
+
     bool m_isReady = true;
 };

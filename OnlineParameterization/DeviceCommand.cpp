@@ -12,6 +12,7 @@ namespace {
 enum ERecord : std::uint32_t { Request = 199, Status = 200, Response = 201, Argument = 202, Completion = 203 };
 
 constexpr auto LongestWrite = 60s; // then another user interface has replaced it by a command of its own
+constexpr auto LongestAbort = 10s; // then it is written again
 constexpr auto LongestAnswer = 1s; // then it is asked for again
 constexpr int MostQuestions = 10;
 constexpr int MostAborts = 60;
@@ -48,7 +49,10 @@ void CDeviceCommand::Stop()
 {
     m_waiting.clear();
     m_wantsFailureMode = false;
+    if (IsAbortDue())
+        WriteAgain();
     StopTimer();
+    m_stage = EStage::Idle;
 }
 
 void CDeviceCommand::StartTimer(CClock::Duration period, void (CDeviceCommand::*step)())
@@ -133,7 +137,9 @@ void CDeviceCommand::Write(const SCommand& command)
     m_last = command;
     m_stage = EStage::Writing; // until the DTM tells its end: a silent device takes seconds
     StopTimer();
-    if (command.number != AbortCommand)
+    if (command.number == AbortCommand)
+        StartTimer(LongestAbort, &CDeviceCommand::OnRefused);
+    else
         StartTimer(LongestWrite, &CDeviceCommand::OnWritten);
     const bool isRequested = LogFailureOf(u"A command could not be given to the device.", HERE, [&] {
         EnterRecord(command);
@@ -228,6 +234,8 @@ void CDeviceCommand::ReadAnswer()
         return;
     if (isAsking && answer.status == EStatus::InProgress)
         return; // it is asked for again
+    const std::pair heard(answer.command, answer.status);
+    const bool isNews = std::exchange(m_heard, heard) != heard;
     if (answer.command == AskFailureModeCommand && answer.status != EStatus::InProgress)
         m_state.m_headerIndicatorShown = answer.argument == 1;
     // What was not sent has no answer, even if the device remembers one to an earlier command of the same number.
@@ -240,7 +248,7 @@ void CDeviceCommand::ReadAnswer()
             m_running = { .number = answer.command };
         TakeAnswer(m_running, answer);
     }
-    AskFailureModeNow(answer.status);
+    AskFailureModeNow(answer.status, isNews);
     SendNext();
 }
 
@@ -281,9 +289,13 @@ void CDeviceCommand::AskFailureMode()
 }
 
 // What runs in the device may have been begun by an earlier user interface, and its end is for the page that follows
-// it.
-void CDeviceCommand::AskFailureModeNow(EStatus status)
+// it. That may be one of another user interface, which has heard it when the same answer comes again.
+void CDeviceCommand::AskFailureModeNow(EStatus status, bool isNews)
 {
-    if (std::exchange(m_wantsFailureMode, false) && IsFree() && status != EStatus::InProgress)
+    if (!std::exchange(m_wantsFailureMode, false) || !IsFree() || status == EStatus::InProgress)
+        return;
+    if (isNews)
+        AskFailureMode();
+    else
         m_waiting.push_back({ .number = AskFailureModeCommand });
 }

@@ -96,8 +96,10 @@ public:
         CDeviceCommand& m_command;
     };
 
-    // What waits is dropped.
+    // What waits is dropped, but an abort is sent once more.
     void Stop();
+    // The device does not have it yet: what it shall end may go on.
+    bool IsAbortDue() const { return m_stage == EStage::Writing && m_last.number == AbortCommand; }
     // From the edit model, before the pages hear it.
     void OnUpdateUI(std::int32_t kind, const _bstr_t& data);
 
@@ -124,7 +126,7 @@ private:
     {
         return m_stage != EStage::Writing && !IsAsking() && m_waiting.empty() && m_reservations == 0;
     }
-    void AskFailureModeNow(EStatus status);
+    void AskFailureModeNow(EStatus status, bool isNews);
     void SendNext();
     void Write(const SCommand& command);
     void WriteAgain() { Write(SCommand(m_last)); }
@@ -150,5 +152,6 @@ private:
     int m_attempts = 0; // to write an abort, or to hear an answer
     CClock::TimerId m_timer = 0;
     bool m_wantsFailureMode = false; // once it is known that the device is free
+    std::pair<std::uint32_t, EStatus> m_heard; // the latest command and status
     int m_reservations = 0;
 };

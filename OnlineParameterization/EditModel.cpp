@@ -424,8 +424,10 @@ void CEditModel::RequestClose()
 
 bool CEditModel::CanClose()
 {
-    if (!m_parts || !m_parts->methods.IsMethodRunning())
+    if (!m_parts)
         return true;
+    if (!m_parts->methods.IsMethodRunning())
+        return !m_parts->session.command.IsAbortDue() || AskUser("ONLINEUI_MSGBOX_TITLE", "ONLINEUI_ABORT_NOT_TAKEN");
     TellUser("ONLINEUI_MSGBOX_TITLE", "ONLINEUI_CANNOT_CLOSE_UI");
     return false;
 }

@@ -222,6 +222,35 @@ TEST_F(DeviceCommandThreads, RepeatsAnAbortThatFailsLate)
     }));
 }
 
+// Both hear all that the DTM tells, one after the other.
+TEST_F(DeviceCommandThreads, LeavesAbortsAndEndsToTheOtherUserInterface)
+{
+    SDeviceSession other(GetAccess(), controller);
+    const auto hear = control->onUpdate;
+    control->onUpdate = [&] {
+        const std::string update = control->updates.back();
+        const _bstr_t data = _bstr_t::FromUtf8(update.substr(update.find(' ') + 1));
+        other.command.OnUpdateUI(std::stoi(update), data);
+        hear();
+    };
+    ASSERT_TRUE(caller->Send(RunRamp));
+    ASSERT_TRUE(Hears(RunRamp, EOutcome::Answered, EStatus::InProgress));
+    LetPass(std::chrono::minutes(10));
+    other.command.AskFailureMode();
+    EXPECT_TRUE(Hears(RunRamp, EOutcome::Answered, EStatus::Finished));
+    EXPECT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AskFailureModeCommand; }));
+    EXPECT_TRUE(Finish());
+
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(100); });
+    EXPECT_EQ("", session->device.Write(81, QStringLiteral("1")).toStdString()); // keeps the bus busy
+    std::optional<CDeviceCommand::CCaller> leaving(std::in_place, other.command, [](const auto&) {});
+    EXPECT_TRUE(leaving->Send(AskAlarmSettings));
+    EXPECT_TRUE(caller->Abort());
+    leaving.reset();
+    EXPECT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AbortCommand; }));
+    control->onUpdate = hear;
+}
+
 TEST_F(DeviceCommandThreads, HearsOfACommandWhoseAnswerComesLate)
 {
     SetFault("ReadRequest", EBusFault::DeviceError);

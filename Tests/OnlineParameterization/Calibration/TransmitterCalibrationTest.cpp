@@ -45,6 +45,17 @@ TEST_F(TransmitterCalibrationThreads, StopTheDeviceOnCancel)
     ASSERT_TRUE(Press(page, "Cancel"));
     EXPECT_TRUE(Says(page, "Transmitter Low Calibration is ABORTED", 200ms));
     EXPECT_EQ("15:4 255:0 ", GetCommands());
+
+    ASSERT_TRUE(Press(page, "OK") && Press(page, "Calibrate"));
+    ASSERT_TRUE(Says(page, "Transmitter Low Calibration is IN PROGRESS", 200ms));
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    ASSERT_TRUE(Press(page, "Cancel"));
+    frame->TakeCalls();
+    EXPECT_FALSE(control->Close()) << "the abort would not be repeated any more";
+    EXPECT_TRUE(std::ranges::any_of(
+        frame->calls, [](const std::string& call) { return call.find("the valve may still move") != call.npos; }));
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(Says(page, "Transmitter Low Calibration is ABORTED", 200ms));
 }
 
 TEST_F(TransmitterCalibrationThreads, ShowWhatTheDeviceTransmits)
