@@ -272,7 +272,7 @@ TEST_F(OnlineControlThreads, TriesOnceForAPageThatIsOpenedAfterAFailure)
     EXPECT_TRUE(control->Shows(QStringLiteral("could not be read completely")));
     EXPECT_TRUE(control->GetController().GetNavigationArea()->SelectView(1506));
     EXPECT_TRUE(WaitFor([&] { return messages > 1; }));
-    QTest::qWait(200);
+    Settle();
     EXPECT_EQ(2, messages);
     SetFault({}, EBusFault::None);
     EXPECT_TRUE(control->Click(QStringLiteral("Try again")));
@@ -288,17 +288,11 @@ TEST_F(OnlineControlThreads, ShowsOldValuesAsOldUntilTheDeviceAnswersAgain)
     EXPECT_TRUE(control->GetController().GetNavigationArea()->SelectView(1500));
     auto& page = *control->GetController().GetView(1500);
     SetFault("ReadRequest", EBusFault::CommunicationError);
-    EXPECT_TRUE(WaitFor([&] {
-        control->GetController().GetClock().Advance(std::chrono::seconds(1));
-        return page.IsOld();
-    }));
+    EXPECT_TRUE(Passes([&] { return page.IsOld(); }, std::chrono::seconds(1)));
     EXPECT_TRUE(control->Shows(QStringLiteral("does not answer. The values shown are old. Last answer: ")));
     control->SavePicture("old");
     SetFault({}, EBusFault::None);
-    EXPECT_TRUE(WaitFor([&] {
-        control->GetController().GetClock().Advance(std::chrono::seconds(1));
-        return !page.IsOld();
-    }));
+    EXPECT_TRUE(Passes([&] { return !page.IsOld(); }, std::chrono::seconds(1)));
     EXPECT_TRUE(control->GetWindow().notice->isHidden());
 
     SetFault("ConnectRequest", EBusFault::Refuses);
@@ -307,10 +301,7 @@ TEST_F(OnlineControlThreads, ShowsOldValuesAsOldUntilTheDeviceAnswersAgain)
     EXPECT_TRUE(control->GetController().IsEditAllowed()) << "an abort opens the connection again";
     control->SavePicture("lost");
     SetFault({}, EBusFault::None);
-    EXPECT_TRUE(WaitFor([&] {
-        control->GetController().GetClock().Advance(std::chrono::seconds(1));
-        return !page.IsOld();
-    }));
+    EXPECT_TRUE(Passes([&] { return !page.IsOld(); }, std::chrono::seconds(1)));
 }
 
 TEST_F(OnlineControlThreads, CanBeClosedLaterThanAsked)

@@ -149,6 +149,28 @@ struct DtmWithControl : DtmInFrame {
         };
         return ServeUntil(isMet, 20000);
     }
+    // Until everything that was asked so far is answered, and the user interface has been told of it.
+    void Settle()
+    {
+        FinishRequests();
+        std::size_t before = 0;
+        do {
+            before = CountRequests();
+            DeliverNotifications();
+            FinishRequests(); // that the pages have made meanwhile
+        } while (CountRequests() != before);
+    }
+    // Time goes by fast for the user interface, but never while it waits for an answer.
+    bool Passes(const std::function<bool()>& condition, std::chrono::milliseconds step = std::chrono::milliseconds(100))
+    {
+        return Waits([&] {
+            Settle();
+            if (condition())
+                return true;
+            control->GetController().GetClock().Advance(step);
+            return false;
+        });
+    }
     // Of one kind, in the order of the page.
     template <class Widget> static std::vector<Widget*> FindFields(const QWidget& page)
     {
@@ -197,4 +219,39 @@ struct DtmWithControl : DtmInFrame {
 
     CSimulatedPositioner positioner;
     std::optional<COpenedControl> control;
+
+private:
+    std::size_t CountRequests() const
+    {
+        std::size_t count = 0;
+        positioner.Run([&](const CPositionerChannel& channel) { count = channel.requests.size(); });
+        return count;
+    }
+    // The DTM notes the mark once it has carried out what came before.
+    void FinishRequests()
+    {
+        const auto countMarks = [&] {
+            return std::ranges::count_if(
+                frame->calls, [](const std::string& call) { return call.find("All is done") != call.npos; });
+        };
+        const auto before = countMarks();
+        EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+            return dtm.As<IParameterAccess>()->ManageEditSession(
+                DataSource::Online, LONG(EEditRequest::LogEvent), _bstr_t(u"All is done").GetBSTR(), answer);
+        }));
+        EXPECT_TRUE(Waits([&] { return countMarks() > before; }));
+    }
+    // A setting of the frame comes after all that the DTM has told before, and is then put back.
+    void DeliverNotifications()
+    {
+        const CUIController& controller = control->GetController();
+        const bool isEnabled = controller.IsPrivateDialogEnabled();
+        for (const bool next : { !isEnabled, isEnabled }) {
+            EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+                return dtm->PrivateDialogEnabled(next ? VARIANT_TRUE : VARIANT_FALSE, answer);
+            }));
+            EXPECT_TRUE(Waits([&] { return controller.IsPrivateDialogEnabled() == next; }));
+        }
+        EXPECT_TRUE(Waits([&] { return !controller.HasWaitingNotifications() && !controller.IsBusy(); }));
+    }
 };

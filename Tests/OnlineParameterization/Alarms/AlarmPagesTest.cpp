@@ -129,22 +129,12 @@ TEST_F(AlarmPagesThreads, NeverShowTheSettingsOfAnotherAlarm)
     EXPECT_FALSE(alarm.isEnabled());
     auto& limit = *FindFields<CEntryBox>(page).front();
     EXPECT_TRUE(Waits([&] { return limit.text() == QStringLiteral("100"); }));
-    const auto letPass = [&](std::chrono::milliseconds time) {
-        control->GetController().GetClock().Advance(time);
-        QTest::qWait(5);
-    };
-    EXPECT_TRUE(Waits([&] {
-        letPass(std::chrono::milliseconds(100));
-        return HasLabel(page, "Not everything could be read: the device does not answer");
-    }));
+    EXPECT_TRUE(Passes([&] { return HasLabel(page, "Not everything could be read: the device does not answer"); }));
     EXPECT_EQ("Friction too high||", GetChoices(page).toStdString());
     EXPECT_FALSE(apply.isEnabled());
     SetFault({}, EBusFault::None);
     read.click();
-    EXPECT_TRUE(Waits([&] {
-        letPass(std::chrono::milliseconds(20));
-        return apply.isEnabled();
-    }));
+    EXPECT_TRUE(Passes([&] { return apply.isEnabled(); }, std::chrono::milliseconds(20)));
     EXPECT_EQ("Friction too high|Maintenance Required|Medium", GetChoices(page).toStdString());
 }
 

@@ -2,8 +2,6 @@
 
 #include "Tests/OnlineParameterization/Pages/OpenedPages.h"
 
-#include <QElapsedTimer>
-
 #include <functional>
 
 // A calibration page before a positioner that is out of service and whose time passes with that of the control.
@@ -17,6 +15,7 @@ protected:
             channel.device.SetMode(128);
         });
         OpenedPages::SetUp();
+        LetPass({}); // from now on by hand
     }
 
     // Also a page that has no place in the navigation tree.
@@ -35,37 +34,14 @@ protected:
     }
     void LetPass(std::chrono::milliseconds time)
     {
+        Settle();
         Change([=](CPositioner& device) { device.Advance(time); });
         control->GetController().GetClock().Advance(time);
         Settle();
     }
-    // Until what was asked is answered and shown.
-    void Settle()
-    {
-        const auto countMarks = [&] {
-            return std::ranges::count_if(
-                frame->calls, [](const std::string& call) { return call.find("All is done") != call.npos; });
-        };
-        const auto countRequests = [&] {
-            std::size_t count = 0;
-            positioner.Run([&](const CPositionerChannel& channel) { count = channel.requests.size(); });
-            return count;
-        };
-        std::size_t before = 0;
-        do {
-            before = countRequests();
-            EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
-                return dtm.As<IParameterAccess>()->ManageEditSession(
-                    DataSource::Online, LONG(EEditRequest::LogEvent), _bstr_t(u"All is done").GetBSTR(), answer);
-            }));
-            EXPECT_TRUE(Waits([&, marks = countMarks()] { return countMarks() > marks; }));
-            QElapsedTimer timer; // for the notifications
-            timer.start();
-            Waits([&] { return timer.elapsed() > 5; });
-        } while (countRequests() != before);
-    }
     bool Reaches(const std::function<bool()>& condition, std::chrono::milliseconds step = std::chrono::seconds(1))
     {
+        Settle();
         return Waits([&] {
             if (condition())
                 return true;

@@ -27,16 +27,8 @@ protected:
     template <class Widget> std::vector<Widget*> Get() { return FindFields<Widget>(GetPage()); }
     QWidget& GetPage() { return control->GetController().GetView(1100)->GetPage(); }
     void LetPass(milliseconds time) { control->GetController().GetClock().Advance(time); }
-    // For the next reads. The device needs some real time for each, or it would count as silent.
-    bool WaitsFor(const std::function<bool()>& condition)
-    {
-        for (const QDeadlineTimer deadline(20000); !condition() && !deadline.hasExpired();) {
-            LetPass(milliseconds(2500));
-            for (const QDeadlineTimer pause(250); !condition() && !pause.hasExpired();)
-                QTest::qWait(5);
-        }
-        return condition();
-    }
+    // For the next reads.
+    bool WaitsFor(const std::function<bool()>& condition) { return Passes(condition, milliseconds(2500)); }
     template <class Number> Number ReadDevice(const SDevicePlace& place)
     {
         Bytes record;
@@ -112,7 +104,7 @@ TEST_F(DashboardThreads, ShowsTheDeviceInBothLanguages)
         }
     }
     control->Click(QStringLiteral("Nein"));
-    QTest::qWait(100);
+    Settle();
     SetFault("ReadRequest", EBusFault::DeviceError);
     EXPECT_TRUE(WaitsFor([&] { return control->GetController().GetView(1100)->IsOld(); }));
     control->SavePicture("dashboard-silent");
@@ -261,17 +253,14 @@ TEST_F(DashboardThreads, AsksTheBusForEachRecordOnce)
     std::map<std::string, int> counts;
     const auto letPass = [&](seconds time) {
         LetPass(time);
-        for (std::vector<std::string> requests(1); !requests.empty(); requests = TakeRequests()) {
-            for (const std::string& request : requests)
-                ++counts[request];
-            QTest::qWait(30);
-        }
+        Settle();
+        for (const std::string& request : TakeRequests())
+            ++counts[request];
     };
     letPass(seconds(1));
     counts.clear();
     for (int second = 0; second < 30; ++second)
         letPass(seconds(1));
-    counts.erase(std::string());
     // Whether it is in failure mode: asked when the device is free, until it has answered.
     counts.erase(Name("ReadRequest ", { Positioner, 164 }));
     counts.erase(Name("WriteRequest ", { Positioner, 164 }));
@@ -304,7 +293,7 @@ TEST_F(DashboardThreads, WritesNothingForAnObserver)
     GetSetpointBox().onEnter(80);
     Pick(2);
     EXPECT_FALSE(control->Click(QStringLiteral("OUT OF SERVICE")));
-    QTest::qWait(100);
+    Settle();
     for (const std::string& request : TakeRequests()) {
         const bool isQuestion = request == Name("WriteRequest ", { EDeviceBlock::Positioner, 164 });
         EXPECT_TRUE(request.starts_with("ReadRequest") || isQuestion) << request;

@@ -25,18 +25,6 @@ protected:
         EXPECT_TRUE(!isFree || Passes([&] { return IsUsable(*page); })) << viewId;
         return *page;
     }
-    // Time goes by fast for the page, but not while the bus is at work.
-    bool Passes(const std::function<bool()>& condition)
-    {
-        std::size_t requests = 0;
-        return Waits([&] {
-            std::size_t now = 0;
-            positioner.Run([&](CPositionerChannel& channel) { now = channel.requests.size(); });
-            if (std::exchange(requests, now) == now)
-                control->GetController().GetClock().Advance(std::chrono::milliseconds(100));
-            return condition();
-        });
-    }
     void LetDevicePass(std::chrono::seconds time) const
     {
         positioner.Run([&](CPositionerChannel& channel) { channel.device.Advance(time); });

@@ -164,7 +164,7 @@ TEST_F(PagesThreads, LeaveTheBusAloneWhileNobodyLooks)
     };
     const auto runClock = [&] {
         control->GetController().GetClock().Advance(std::chrono::seconds(10));
-        QTest::qWait(100);
+        Settle();
         return countRequests();
     };
     EXPECT_LT(0U, runClock());
@@ -187,12 +187,13 @@ TEST_F(PagesThreads, TakeTheirQuestionsBackWhenTheyAreLeft)
         return count;
     };
     Open(1506);
-    SetBusTime(std::chrono::milliseconds(20));
+    SetBusTime(std::chrono::milliseconds(200)); // the next page may take a while to open
     countReads();
     control->GetController().GetClock().Advance(std::chrono::seconds(1));
     ASSERT_TRUE(Waits([&] { return countReads() > 0; }));
     Open(1500);
-    QTest::qWait(500);
+    SetBusTime({});
+    Settle();
     EXPECT_GT(10, countReads()) << "of some twenty";
 }
 
