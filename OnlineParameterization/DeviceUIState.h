@@ -24,7 +24,6 @@ struct CDeviceUIState {
     SAlarm m_selectedAlarm; // that the user wants to know more of
     bool m_inService = true;
     bool m_soundOn = false; // the user wants to hear of alarms
-    bool m_showModePrompt = true; // pages offer to change the service state
 
     bool m_pressureSensorsFitted = false;
     bool m_doubleActing = false;

@@ -338,7 +338,7 @@ void CEditModel::TrimViewCache()
     for (const std::int32_t viewId : old) {
         // The device may have to be checked again at any time.
         const auto* view = GetController().GetView(viewId);
-        if (viewId == CConsistencyView::Id || (view != nullptr && view->HasEntries()))
+        if (viewId == CConsistencyView::Id || (view != nullptr && view->IsNeeded()))
             m_activations.push_back(viewId); // looked at again the next time
         else
             GetController().RemoveView(viewId);

@@ -160,6 +160,7 @@ CAutomaticCalibrationView::CAutomaticCalibrationView(std::int32_t viewId, const 
     };
     m_procedure.onChange = [this] { OnChange(); };
     m_procedure.onProgress = [this](int percent) { GetFields().Get<QProgressBar>(Progress).setValue(percent); };
+    m_service.mayAsk = [this] { return m_procedure.GetState() == Idle; };
     m_service.onChange = [this] { Show(); };
     FillList();
 }
@@ -193,7 +194,6 @@ void CAutomaticCalibrationView::Start()
         return;
     m_kind = EKind(kind);
     m_leakTest = ELeakTest::TooEarly;
-    m_statusBefore = GetContext().device.GetValue(CalibrationStatus).toUInt();
     m_log = { QString::fromLatin1(Kinds[kind].startText) };
     GetFields().GetStateIcon(Selection).SetIcon(CSharedIcons::InStep);
     FillList();
@@ -240,7 +240,7 @@ CAutomaticCalibrationView::EState CAutomaticCalibrationView::JudgeTravelEnd(std:
         return Finished;
     switch (m_leakTest) {
     case ELeakTest::TooEarly:
-        return status == m_statusBefore ? Finished : Waiting;
+        return m_procedure.IsFromBefore(status) ? Finished : Waiting;
     case ELeakTest::Due:
         return Running;
     case ELeakTest::Ordered:
@@ -259,6 +259,9 @@ void CAutomaticCalibrationView::OnParameter(std::uint32_t parameter)
     if (parameter != CalibrationStatus)
         return;
     const std::uint32_t status = m_procedure.GetStatus();
+    // Somebody has started something else, whose end is none of what was wanted here.
+    if (status == TravelRuns && m_procedure.GetState() == Running && (m_kind == LeakTest || m_kind == Tuning))
+        m_kind = Unknown;
     if (m_kind == Whole && m_procedure.GetState() == Running) {
         if (status == TravelRuns && m_leakTest != ELeakTest::Ordered)
             m_leakTest = ELeakTest::Due;
@@ -290,7 +293,6 @@ void CAutomaticCalibrationView::OnChange()
         Log(QStringLiteral("ABORTED BY USER"));
     else if (state != Idle && Judge(m_procedure.GetStatus()) == state)
         Log(GetStatusText());
-    GetContext().state.m_showModePrompt = state == Idle;
     m_service.Refresh();
     Show();
 }
@@ -350,7 +352,8 @@ void CAutomaticCalibrationView::Show()
     enable(Selection, canChoose);
     enable(StartButton, canChoose);
     enable(AbortButton, m_procedure.CanAbort());
-    enable(ContinueButton, state == Waiting && Judge(m_procedure.GetStatus()) == Waiting);
+    enable(ContinueButton,
+        state == Waiting && Judge(m_procedure.GetStatus()) == Waiting && !GetContext().state.m_inService);
     enable(OkButton, state != Idle && !m_procedure.IsRunning());
     enable(ModifySettings, isWhole && !m_procedure.CanAbort());
     GetFields().Find(Note)->setEnabled(isWhole);

@@ -51,7 +51,6 @@ private:
     EKind m_kind = Unknown; // of what runs
     ELeakTest m_leakTest = ELeakTest::TooEarly;
     CClock::Duration m_orderTime {}; // of the leak test
-    std::uint32_t m_statusBefore = 0; // the start
     bool m_mayRun = false;
     QStringList m_log; // captions in English
 };

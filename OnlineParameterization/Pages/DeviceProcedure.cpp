@@ -68,6 +68,9 @@ bool CDeviceProcedure::Start(std::uint32_t command, double argument)
 {
     if (IsRunning() || !m_device.IsEditAllowed())
         return false;
+    // The device would go on with the old one, and its end would pass for that of the new one.
+    if (m_isLeftRunning)
+        m_caller.Abort();
     Begin(command, EState::Starting);
     return m_caller.Send(command, argument);
 }
@@ -139,6 +142,7 @@ void CDeviceProcedure::WriteAbort()
 void CDeviceProcedure::Drop()
 {
     m_isDropped = true;
+    m_isLeftRunning = m_isLeftRunning || CanAbort();
     m_caller.Drop();
     m_caller.Follow({});
     SetState(EState::Idle);
@@ -146,8 +150,10 @@ void CDeviceProcedure::Drop()
 
 void CDeviceProcedure::Reset()
 {
-    if (!IsRunning())
-        SetState(EState::Idle);
+    if (IsRunning())
+        return;
+    m_isLeftRunning = m_isLeftRunning || CanAbort();
+    SetState(EState::Idle);
 }
 
 // What the device tells
@@ -155,6 +161,8 @@ void CDeviceProcedure::Reset()
 void CDeviceProcedure::OnReply(const CDeviceCommand::SReply& reply)
 {
     const bool isAbort = reply.command == CDeviceCommand::AbortCommand;
+    if (reply.command == m_number)
+        m_isStartOnItsWay = false;
     if (reply.outcome == EOutcome::Answered)
         return OnAnswer(reply);
     if (isAbort)
@@ -172,11 +180,12 @@ void CDeviceProcedure::OnReply(const CDeviceCommand::SReply& reply)
 void CDeviceProcedure::OnAnswer(const CDeviceCommand::SReply& answer)
 {
     const bool isInProgress = answer.IsInProgress();
-    const bool isOwn = answer.command != 0 && answer.command < CDeviceCommand::ContinueCommand;
-    if (!IsRunning() && m_state != EState::Lost) {
-        if (!isInProgress || !isOwn)
-            return;
-        Begin(answer.command, EState::Running); // somebody has started it
+    const bool isStart = answer.command != 0 && answer.command < CDeviceCommand::ContinueCommand;
+    const bool isOwn = isStart && (m_number == 0 || answer.command == m_number);
+    if (!IsRunning() && !(m_state == EState::Lost && isOwn)) {
+        if (isInProgress && isStart)
+            Begin(answer.command, EState::Running); // somebody has started it
+        return;
     }
     const EState state = ::GetState(answer.status);
     m_answerTime = GetTimeSince({});
@@ -220,6 +229,10 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
             OnAbortFailed();
         return;
     }
+    if (state == EState::Running)
+        m_isStartOnItsWay = false;
+    else if (m_isStartOnItsWay)
+        m_oldStatus = status;
     // What the device said before it began is no end of this run.
     if (m_oldStatus == status && state != EState::Running) {
         if (GetTimeSince(m_startTime) > LongestBeginning)
@@ -238,6 +251,8 @@ void CDeviceProcedure::OnWritten(std::uint32_t parameter)
 {
     if (m_state == EState::Aborting && parameter == m_settings.abortParameter)
         m_isAbortWritten = true;
+    if (parameter != 0 && parameter == m_startParameter)
+        m_isStartOnItsWay = false;
 }
 
 void CDeviceProcedure::OnWriteFailed(std::uint32_t parameter)
@@ -264,7 +279,8 @@ void CDeviceProcedure::Begin(std::uint32_t command, EState state)
     m_number = command;
     m_startParameter = 0;
     m_result = 0;
-    m_isDropped = m_isAbortFailed = false;
+    m_isDropped = m_isAbortFailed = m_isLeftRunning = false;
+    m_isStartOnItsWay = state == EState::Starting;
     m_oldStatus.reset();
     if (m_settings.statusParameter != 0 && state != EState::Waiting)
         m_oldStatus = m_device.GetValue(m_settings.statusParameter).toUInt();
@@ -275,7 +291,7 @@ void CDeviceProcedure::Begin(std::uint32_t command, EState state)
 
 void CDeviceProcedure::OnActivate()
 {
-    m_isDropped = false;
+    m_isDropped = m_isStartOnItsWay = false;
     m_caller.Follow(m_settings.commands);
     m_startTime = m_answerTime = GetTimeSince({});
     Follow();

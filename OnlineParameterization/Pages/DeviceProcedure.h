@@ -65,6 +65,8 @@ public:
     bool CanAbort() const;
     // As the device told it last: the one of the command, or the value of the status parameter.
     std::uint32_t GetStatus() const { return m_status; }
+    // The device told it before the start, so that it says nothing of this run.
+    bool IsFromBefore(std::uint32_t status) const { return m_oldStatus == status; }
     std::uint32_t GetResult() const { return m_result; } // CDeviceUIState::GetCommandResultText
     std::uint32_t GetCommand() const { return m_number; } // that has started it; 0: a parameter has
     // The state in words, with the name of the step and, after a failure, the reason.
@@ -76,6 +78,7 @@ public:
     void OnWritten(std::uint32_t parameter) override;
     void OnWriteFailed(std::uint32_t parameter) override;
     void Refresh() override { Tell(); }
+    bool IsNeeded() const override { return m_state != EState::Idle; }
 
 private:
     using Duration = CClock::Duration;
@@ -109,6 +112,8 @@ private:
     std::uint32_t m_status = 0;
     std::uint32_t m_result = 0;
     std::optional<std::uint32_t> m_oldStatus; // was there at the start and has not changed since
+    bool m_isStartOnItsWay = false; // to the device: what that tells is still of the time before
+    bool m_isLeftRunning = false; // perhaps: the user has given it up, and the device was not told
     Duration m_startTime {};
     Duration m_answerTime {}; // of the last one
     int m_progress = 0;

@@ -4,6 +4,8 @@
 #include "OnlineParameterization/ControlFace.h"
 #include "UIFramework/Widgets/Notice.h"
 
+#include <algorithm>
+
 using namespace std::chrono_literals;
 
 CPagePart::CPagePart(CDeviceView& page)
@@ -101,6 +103,12 @@ void CDeviceView::ApplyTexts()
     m_fields.ApplyTexts(GetTexts());
     for (auto* part : m_parts)
         part->Refresh();
+}
+
+bool CDeviceView::IsNeeded() const
+{
+    return CApplicationViewBase::IsNeeded()
+        || std::ranges::any_of(m_parts, [](const CPagePart* part) { return part->IsNeeded(); });
 }
 
 void CDeviceView::RefreshControls()

@@ -21,6 +21,7 @@ public:
     virtual void OnWritten(std::uint32_t) { }
     virtual void OnWriteFailed(std::uint32_t) { }
     virtual void Refresh() { } // the language, what the user may do, or whether the device answers has changed
+    virtual bool IsNeeded() const { return false; } // knows what the user has to see: the page stays
 
 protected:
     ~CPagePart() = default;
@@ -44,6 +45,7 @@ public:
     void OnUpdateUI(std::int32_t kind, const _bstr_t& text) override;
     void ApplyTexts() override;
     void RefreshControls() override;
+    bool IsNeeded() const override;
 
     const SPageContext& GetContext() const { return m_context; }
 

@@ -3,9 +3,11 @@
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Label.h"
 
+#include <algorithm>
+
 namespace {
 
-enum EParameter : std::uint32_t { TargetMode = 749, ActualMode = 750 };
+enum EParameter : std::uint32_t { CalibrationStatus = 69, TargetMode = 749, ActualMode = 750 };
 enum EMode : std::uint32_t { Automatic = 8, ByDtm = 16, Local = 32, OutOfService = 128 };
 constexpr auto LongestChange = std::chrono::seconds(10);
 constexpr auto FailureTime = std::chrono::seconds(10);
@@ -36,8 +38,19 @@ CServiceChange::CServiceChange(CDeviceView& page, const SFields& fields)
 void CServiceChange::OnActivate()
 {
     m_wasInService = GetContext().state.m_inService;
-    GetContext().device.RequestRead(ActualMode);
+    for (const std::uint32_t parameter : { ActualMode, CalibrationStatus })
+        GetContext().device.RequestRead(parameter);
     Refresh();
+}
+
+// The valve moves, or waits for air to do so.
+bool CServiceChange::IsCalibrating() const
+{
+    const std::uint32_t status = GetContext().device.GetValue(CalibrationStatus).toUInt();
+    constexpr std::pair<std::uint32_t, std::uint32_t> Phases[]
+        = { { 1, 1 }, { 6, 6 }, { 17, 17 }, { 33, 34 }, { 67, 72 } };
+    return std::ranges::any_of(
+        Phases, [=](const auto& range) { return status >= range.first && status <= range.second; });
 }
 
 void CServiceChange::Ask(bool isAsking)
@@ -81,8 +94,12 @@ void CServiceChange::OnWriteFailed(std::uint32_t parameter)
 
 void CServiceChange::OnParameter(std::uint32_t parameter)
 {
+    if (parameter == CalibrationStatus)
+        return Refresh();
     if (parameter != ActualMode)
         return;
+    if (!mayAsk && IsCalibrating())
+        GetContext().device.RequestRead(CalibrationStatus); // nobody else may follow it
     const bool isInService = GetContext().state.m_inService;
     if (std::exchange(m_wasInService, isInService) != isInService) {
         m_timeout.Stop();
@@ -106,8 +123,8 @@ void CServiceChange::Refresh()
     const auto translate = [&](const char* text) { return TranslateCaption(texts, QString::fromLatin1(text)); };
     const CDeviceUIState& state = GetContext().state;
     const bool isChanging = m_timeout.IsRunning();
-    const bool mayAsk = state.m_showModePrompt && !isChanging;
-    const bool isAsking = mayAsk && (m_isAsking || m_fields.button == 0);
+    const bool isOffered = !isChanging && (mayAsk ? mayAsk() : !IsCalibrating());
+    const bool isAsking = isOffered && (m_isAsking || m_fields.button == 0);
     // A question that has a field of its own has more room.
     const char* const wanted = m_fields.question != 0
         ? (state.m_inService ? "Put the device Out of Service?" : "Put the device In Service?")
@@ -129,7 +146,7 @@ void CServiceChange::Refresh()
     GetFields().Get<CButton>(m_fields.yes).setEnabled(mayEdit);
     if (m_fields.button == 0)
         return;
-    ShowField(m_fields.button, mayAsk && !isAsking);
+    ShowField(m_fields.button, isOffered && !isAsking);
     auto& button = GetFields().Get<CButton>(m_fields.button);
     button.setText(translate(state.m_inService ? "OUT OF SERVICE" : "IN SERVICE"));
     button.setEnabled(mayEdit);

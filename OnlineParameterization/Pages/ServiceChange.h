@@ -23,7 +23,11 @@ public:
     // The device is in service now, or no longer: CDeviceUIState::m_inService.
     std::function<void()> onChange;
 
-    // Also when CDeviceUIState::m_showModePrompt has changed.
+    // Whether the user may be asked now. Without it, while the device does not calibrate itself, whoever has started
+    // that.
+    std::function<bool()> mayAsk;
+
+    // Also when mayAsk answers something else.
     void Refresh() override;
     void OnActivate() override;
     void OnLeave() override { m_isAsking = false; }
@@ -34,6 +38,7 @@ private:
     void Ask(bool isAsking);
     void Change();
     void Fail();
+    bool IsCalibrating() const;
     void ShowField(int number, bool isShown) const;
 
     const SFields m_fields;

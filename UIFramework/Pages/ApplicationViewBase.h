@@ -54,8 +54,10 @@ public:
 
     // As the navigation tree shows it, from 0 to 4; the highest of its fields' data states or what the page sets.
     std::int32_t GetState() const { return m_state; }
-    // What the user has entered and neither applied nor taken back, or what was refused. Such a page is not removed.
+    // What the user has entered and neither applied nor taken back, or what was refused.
     bool HasEntries() const;
+    // The page is not removed to save memory.
+    virtual bool IsNeeded() const { return HasEntries(); }
     void UpdateViewState();
     void SetState(EDataState state);
 

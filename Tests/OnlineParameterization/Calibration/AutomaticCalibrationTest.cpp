@@ -180,6 +180,38 @@ TEST_F(AutomaticCalibrationThreads, FollowWhatRunsAfterTheControlWasClosedOrTheB
     EXPECT_EQ(0, GetStatus()) << "it is for this page to follow, not to go on";
 }
 
+TEST_F(AutomaticCalibrationThreads, KeepTheModeAndTheResultWhileTheUserIsElsewhere)
+{
+    const QWidget& page = OpenReady();
+    Choose(page, 3);
+    ASSERT_TRUE(Press(page, "Start"));
+    ASSERT_TRUE(Says(page, "PULSE TUNE IN PROGRESS"));
+    for (int i = 0; i < 10; ++i) { // more than are kept
+        for (const std::int32_t viewId : { 1400, 1500, 1501, 1502, 1503, 1504, 1505 })
+            Open(viewId);
+    }
+    const QWidget& dashboard = Open(1100).GetPage();
+    Settle();
+    EXPECT_FALSE(FindButton(dashboard, "IN SERVICE"));
+    EXPECT_TRUE(Reaches([&] { return FindButton(dashboard, "IN SERVICE") != nullptr; }));
+    EXPECT_TRUE(Says(Open(1401).GetPage(), "AUTO TUNE COMPLETED", 0ms));
+    EXPECT_TRUE(FindButton(page, "OK"));
+}
+
+TEST_F(AutomaticCalibrationThreads, NameWhatHasEnded)
+{
+    const QWidget& page = OpenReady();
+    Choose(page, 2);
+    ASSERT_TRUE(Press(page, "Start"));
+    Settle();
+    Change([](CPositioner& device) { // at its keys
+        const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 33);
+        device.Write(slot, index, EncodeRecord("b255"));
+        device.Write(slot, index, EncodeRecord("b2"));
+    });
+    EXPECT_TRUE(Says(page, "TRAVEL CALIBRATION COMPLETED")) << GetLog(page);
+}
+
 TEST_F(AutomaticCalibrationThreads, StartOnlyOutOfService)
 {
     const QWidget& page = OpenReady();

@@ -64,6 +64,21 @@ TEST_F(PressureCalibrationThreads, TellWhyAStepHasFailed)
     EXPECT_TRUE(HasLabel(page, "Supply Pressure Low calibration is aborted"));
 }
 
+// The device would end the first one, at the wrong pressure, and say so.
+TEST_F(PressureCalibrationThreads, ReplaceAStepWhoseValueWasWrong)
+{
+    Change([](CPositioner& device) { device.isStuck = true; });
+    const QWidget& page = OpenReady();
+    Choose(page, Upper);
+    for (const char* pressure : { "6.5", "6" }) {
+        Type(*FindFields<CEntryBox>(page).at(1), pressure);
+        ASSERT_TRUE(Press(page, "Calibrate"));
+        Settle();
+        ASSERT_TRUE(Press(page, "Cancel") && Press(page, "OK"));
+    }
+    EXPECT_EQ("1:6.5 255:0 1:6 ", GetCommands());
+}
+
 TEST_F(PressureCalibrationThreads, StopWhenTheSensorsAreGone)
 {
     constexpr std::uint8_t PositionerSettings = 165;

@@ -134,6 +134,38 @@ TEST_F(DeviceProcedureThreads, FollowsACalibrationByItsStatus)
     EXPECT_TRUE(Reaches(view.calibration, EState::Aborted));
 }
 
+// Somebody has calibrated it at the device, and the page reads that just when it starts a calibration of its own.
+TEST_F(DeviceProcedureThreads, TakesNoStatusFromBeforeItsStartForItsEnd)
+{
+    CProcedurePage& view = Open();
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 34);
+    const auto tellStatus = [&](const char* status) {
+        positioner.Run([&](CPositionerChannel& channel) { channel.device.Set(slot, index, EncodeRecord(status)); });
+    };
+    tellStatus("b48");
+    session->device.RequestRead(CProcedurePage::CalibrationStatus);
+    ASSERT_TRUE(Finish());
+    ASSERT_EQ("48", session->device.GetValue(CProcedurePage::CalibrationStatus).toStdString());
+    view.states.clear();
+    tellStatus("b0");
+    positioner.Run([](CPositionerChannel& channel) {
+        channel.requests.clear();
+        channel.busTime = 100ms;
+    });
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    session->device.RequestRead(CProcedurePage::CalibrationStatus);
+    const std::string read = "ReadRequest " + std::to_string(slot) + '/' + std::to_string(index);
+    const auto isAsked = [&] {
+        std::vector<std::string> requests;
+        positioner.Run([&](CPositionerChannel& channel) { requests = channel.requests; });
+        return std::ranges::count(requests, read) != 0;
+    };
+    ASSERT_TRUE(Waits(isAsked));
+    ASSERT_TRUE(view.calibration.StartWith(CProcedurePage::CalibrationCommand, 2));
+    EXPECT_TRUE(Reaches(view.calibration, EState::Refused));
+    EXPECT_EQ((std::vector { EState::Starting, EState::Refused }), view.states);
+}
+
 TEST_F(DeviceProcedureThreads, SaysThatTheDeviceIsSilent)
 {
     CProcedurePage& view = Open();
