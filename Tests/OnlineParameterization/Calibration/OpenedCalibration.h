@@ -92,5 +92,15 @@ protected:
         ASSERT_TRUE(dtm.ReleaseCommunication());
         ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
         ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+        // The device is checked again, on a page of its own.
+        const auto isNeeded = [this](const _bstr_t& item) {
+            _variant_t answer;
+            dtm.As<IDTMBaseServices>()->GetItem(item.GetBSTR(), &answer);
+            return answer.ToText() != u"0";
+        };
+        ASSERT_TRUE(
+            Waits([&] { return !isNeeded(u"IsIdentityCheckNeeded") && !isNeeded(u"IsConsistencyUploadNeeded"); }));
+        Settle();
+        ASSERT_TRUE(Waits([&] { return !control->GetController().IsNavigationAreaHidden(); }));
     }
 };
