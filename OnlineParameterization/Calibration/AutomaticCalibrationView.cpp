@@ -268,6 +268,7 @@ void CAutomaticCalibrationView::OnParameter(std::uint32_t parameter)
         else if (status == TravelDone && m_leakTest == ELeakTest::Due)
             OrderLeakTest();
     }
+    LogStatus(); // the reason may come after the failure
     Show();
 }
 
@@ -291,13 +292,20 @@ void CAutomaticCalibrationView::OnChange()
         m_leakTest = ELeakTest::LeftToUser;
     if (state == Aborted)
         Log(QStringLiteral("ABORTED BY USER"));
-    else if (state != Idle && Judge(m_procedure.GetStatus()) == state)
-        Log(GetStatusText());
+    else
+        LogStatus();
     m_service.Refresh();
     Show();
 }
 
 // Showing it
+
+void CAutomaticCalibrationView::LogStatus()
+{
+    const EState state = m_procedure.GetState();
+    if (state != Idle && Judge(m_procedure.GetStatus()) == state)
+        Log(GetStatusText());
+}
 
 void CAutomaticCalibrationView::Log(const QString& caption)
 {

@@ -37,6 +37,7 @@ private:
     EState Judge(std::uint32_t status) const;
     EState JudgeTravelEnd(std::uint32_t status) const;
     void OnChange();
+    void LogStatus();
     void Log(const QString& caption);
     QString GetStatusText() const;
     QString GetResultText() const;

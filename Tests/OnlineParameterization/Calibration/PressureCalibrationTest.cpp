@@ -70,13 +70,12 @@ TEST_F(PressureCalibrationThreads, ReplaceAStepWhoseValueWasWrong)
     Change([](CPositioner& device) { device.isStuck = true; });
     const QWidget& page = OpenReady();
     Choose(page, Upper);
-    for (const char* pressure : { "6.5", "6" }) {
+    for (const auto& [pressure, commands] : { std::pair { "650", "1:650 " }, { "600", "1:650 255:0 1:600 " } }) {
         Type(*FindFields<CEntryBox>(page).at(1), pressure);
         ASSERT_TRUE(Press(page, "Calibrate"));
-        Settle();
+        EXPECT_TRUE(Reaches([&] { return GetCommands() == commands; }, 0ms)) << GetCommands();
         ASSERT_TRUE(Press(page, "Cancel") && Press(page, "OK"));
     }
-    EXPECT_EQ("1:6.5 255:0 1:6 ", GetCommands());
 }
 
 TEST_F(PressureCalibrationThreads, StopWhenTheSensorsAreGone)
