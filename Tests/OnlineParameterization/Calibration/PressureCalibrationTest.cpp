@@ -59,7 +59,8 @@ TEST_F(PressureCalibrationThreads, TellWhyAStepHasFailed)
     ASSERT_TRUE(Says(page, "Communication timed out", 500ms));
     ASSERT_TRUE(Press(page, "OK"));
     ASSERT_TRUE(Press(page, "Calibrate")); // which it still does
-    EXPECT_TRUE(Says(page, "Calibration in progress.", 0ms));
+    EXPECT_TRUE(HasLabel(page, "Calibration in progress."));
+    EXPECT_TRUE(Reaches([&] { return GetCommands().ends_with("2:0 255:0 2:0 "); }, 0ms));
     EXPECT_TRUE(Press(page, "Cancel"));
     EXPECT_TRUE(HasLabel(page, "Supply Pressure Low calibration is aborted"));
 }
