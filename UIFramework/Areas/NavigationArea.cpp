@@ -102,7 +102,7 @@ bool CNavigationArea::SelectView(std::int32_t viewId)
 void CNavigationArea::ReturnTo(const QTreeWidgetItem* item)
 {
     const std::int32_t viewId = static_cast<const SItem*>(item)->entry.viewId;
-    if (item == currentItem() && m_controller.GetActiveViewId() != viewId && m_controller.GetView(viewId) != nullptr)
+    if (item == currentItem() && m_controller.GetActiveViewId() != viewId)
         m_controller.ActivateView(viewId);
 }
 

@@ -188,6 +188,16 @@ TEST_F(NavigationArea, RaisesTheStateOfAPageToItsAncestors)
     EXPECT_EQ(3u, tree.GetMaxState());
 }
 
+// The control forgets pages that nobody has looked at for long, and others are reached without the tree.
+TEST_F(NavigationArea, OpensThePageOfTheSelectedEntryAnew)
+{
+    EXPECT_TRUE(tree.SelectView(3));
+    GetController().ActivateView(4);
+    GetController().RemoveView(3);
+    EXPECT_TRUE(tree.SelectView(3));
+    EXPECT_EQ(3, GetController().GetActiveViewId());
+}
+
 TEST_F(NavigationArea, ReadsStatesFromDocuments)
 {
     const _bstr_t document = u"<Views><ApplicationView viewID='3' state='x'/><ApplicationView state='1'/>"
