@@ -35,7 +35,7 @@ void CConsistencyUploaderProxy::Begin()
     }
     ShowPage();
     m_state = EState::PageShown;
-    if (!m_hasCommunication)
+    if (!m_hasCommunication && !m_isAborted)
         return Fail("ONLINE_NOT_CONNECTED", "ONLINE_NOT_CONNECTED_ADVICE");
     WaitForDtm();
     m_device.Manage(EEditRequest::ForgetReads, {});
@@ -54,6 +54,7 @@ void CConsistencyUploaderProxy::OnStateChanged(const _bstr_t& state)
     const bool hadCommunication = m_hasCommunication;
     m_hasCommunication
         = state == u"Online" || state == u"CommunicationSet" || state == u"GoingOnline" || state == u"GoingOffline";
+    m_isAborted = state == u"Aborted";
     // The user need not ask for what he has just seen to.
     if (m_hasBegun && m_hasCommunication && !hadCommunication && (m_state == EState::Failed || m_state == EState::Idle))
         Begin();

@@ -86,6 +86,7 @@ private:
     bool m_isMethodRunning = false;
     bool m_waitsForMethod = false; // there is something to do after it
     bool m_hasCommunication = false;
+    bool m_isAborted = false; // the next request opens the connection again
     CClock::TimerId m_timeout = 0;
     // What the page shows.
     const char* m_textKey = nullptr;

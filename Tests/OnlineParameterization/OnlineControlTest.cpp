@@ -304,6 +304,19 @@ TEST_F(OnlineControlThreads, ShowsOldValuesAsOldUntilTheDeviceAnswersAgain)
     EXPECT_TRUE(Passes([&] { return !page.IsOld(); }, std::chrono::seconds(1)));
 }
 
+TEST_F(OnlineControlThreads, TriesAgainAfterTheBusHasEndedAFailedConnection)
+{
+    SetFault("ReadRequest 2/", EBusFault::Refuses);
+    Connect();
+    Open();
+    EXPECT_TRUE(control->Shows(QStringLiteral("could not be read completely")));
+    positioner.Run([](CPositionerChannel& channel) { channel.AbortConnection(); });
+    SetFault({}, EBusFault::None);
+    QTest::qWait(100); // the control has heard it
+    EXPECT_TRUE(control->Click(QStringLiteral("Try again")));
+    EXPECT_TRUE(control->ShowsView(1100));
+}
+
 TEST_F(OnlineControlThreads, CanBeClosedLaterThanAsked)
 {
     Connect();
