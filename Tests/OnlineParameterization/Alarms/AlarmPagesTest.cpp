@@ -169,9 +169,7 @@ TEST_F(AlarmPagesThreads, HaveRoomForTheLimitsOfEveryAlarm)
 {
     for (const auto& [language, read, alarms] :
         { std::tuple { 1033, "Read", "Active Alarms:" }, { 1031, "Lesen", "Alarme:" } }) {
-        ASSERT_TRUE(dtm.ReleaseCommunication());
-        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
-        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+        Speak(language);
         QWidget& page = Open(1202).GetPage();
         ASSERT_TRUE(Waits([&] { return HasLabel(page, alarms); }));
         auto& alarm = *FindFields<CChoiceBox>(page).front();

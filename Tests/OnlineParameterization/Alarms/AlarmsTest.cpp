@@ -41,9 +41,7 @@ TEST_F(AlarmsThreads, HavePagesWithoutFlaws)
     });
     for (const auto& [language, name, alarms] :
         { std::tuple { 1033, "en", "Active Alarms:" }, { 1031, "de", "Alarme:" } }) {
-        ASSERT_TRUE(dtm.ReleaseCommunication());
-        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
-        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+        Speak(language);
         for (const std::int32_t viewId : { 1200, 1204, 1203 }) {
             if (viewId == 1204)
                 control->GetController().ActivateView(viewId); // its list has led there

@@ -87,20 +87,4 @@ protected:
         EXPECT_EQ("", FindPageFlaws(page).join(u'\n').toStdString()) << viewId << ' ' << name;
         ::SavePicture(page, QStringLiteral("page%1-%2").arg(viewId).arg(QString::fromLatin1(name)));
     }
-    void Speak(int language)
-    {
-        ASSERT_TRUE(dtm.ReleaseCommunication());
-        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
-        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
-        // The device is checked again, on a page of its own.
-        const auto isNeeded = [this](const _bstr_t& item) {
-            _variant_t answer;
-            dtm.As<IDTMBaseServices>()->GetItem(item.GetBSTR(), &answer);
-            return answer.ToText() != u"0";
-        };
-        ASSERT_TRUE(
-            Waits([&] { return !isNeeded(u"IsIdentityCheckNeeded") && !isNeeded(u"IsConsistencyUploadNeeded"); }));
-        Settle();
-        ASSERT_TRUE(Waits([&] { return !control->GetController().IsNavigationAreaHidden(); }));
-    }
 };

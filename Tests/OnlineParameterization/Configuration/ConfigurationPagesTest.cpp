@@ -52,9 +52,7 @@ protected:
 TEST_F(ConfigurationPagesThreads, ShowAllValuesInAnyLanguage)
 {
     for (const auto& [language, name] : { std::pair { 1033, "en" }, { 1031, "de" } }) {
-        ASSERT_TRUE(dtm.ReleaseCommunication());
-        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
-        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+        Speak(language);
         for (const std::int32_t viewId : ConfigurationPages) {
             QWidget& page = OpenRead(viewId);
             ::SavePicture(page, QStringLiteral("page%1-%2").arg(viewId).arg(QString::fromLatin1(name)));

@@ -87,9 +87,7 @@ TEST_F(DashboardThreads, ShowsTheDeviceInBothLanguages)
     });
     for (const auto& [language, name, title] :
         { std::tuple { 1033, "en", "DASHBOARD" }, { 1031, "de", "ÜBERSICHT" } }) {
-        ASSERT_TRUE(dtm.ReleaseCommunication());
-        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
-        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+        Speak(language);
         Open(1100);
         EXPECT_TRUE(WaitsFor([&] {
             return control->Shows(QString::fromUtf8(title)) && Get<CHealthBar>().at(1)->GetPercent() == 50

@@ -200,9 +200,7 @@ TEST_F(DataLoggerThreads, KeepLogsInFiles)
     EXPECT_EQ(60, plot->horizontal.span);
     EXPECT_EQ(QStringLiteral("Temperature [K]"), plot->vertical[1].title);
 
-    ASSERT_TRUE(dtm.ReleaseCommunication());
-    ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(1031, answer); }));
-    ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+    Speak(1031);
     Open(1306);
     ASSERT_TRUE(Waits([&] { return plot->title == QStringLiteral("Datenschreiber"); }));
     EXPECT_TRUE(Waits([&] { return choose("again.lgr", "Laden"); })) << "once the device is checked";

@@ -58,9 +58,7 @@ TEST_F(MultiStepTestThreads, ShowHowTheValveFollowsEachStep)
     EXPECT_EQ((std::vector<QPointF> { { 6 + t63, 0 }, { 6 + t63, 100 } }), GetCurve("t63"));
     for (const auto& [language, name, caption] :
         { std::tuple { 1031, "de", "Bestanden" }, { 1033, "en", "Test OK" } }) {
-        ASSERT_TRUE(dtm.ReleaseCommunication());
-        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
-        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+        Speak(language);
         ASSERT_TRUE(Shows(caption));
         ASSERT_TRUE(Passes([&] { return IsUsable(*page); }));
         EXPECT_EQ("", FindPageFlaws(*page).join(u'\n').toStdString()) << name;

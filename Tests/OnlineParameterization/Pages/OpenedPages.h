@@ -9,8 +9,7 @@ protected:
     void SetUp() override
     {
         DtmWithControl::SetUp();
-        EXPECT_TRUE(
-            IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrivateDialogEnabled(VARIANT_TRUE, answer); }));
+        EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrivateDialogEnabled(VARIANT_TRUE, answer); }));
         Connect();
         DtmWithControl::Open();
         ASSERT_TRUE(Waits([&] { return control->GetController().GetActiveViewId() == 1100; }));
@@ -24,5 +23,15 @@ protected:
                 && controller.GetActiveViewId() == viewId;
         })) << viewId;
         return *controller.GetView(controller.GetActiveViewId());
+    }
+    // A frame changes the language while there is no connection. The device is then checked again, on a page of its
+    // own.
+    void Speak(int language)
+    {
+        ASSERT_TRUE(dtm.ReleaseCommunication());
+        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
+        Connect();
+        Settle();
+        ASSERT_TRUE(Waits([&] { return !control->GetController().IsNavigationAreaHidden(); }));
     }
 };

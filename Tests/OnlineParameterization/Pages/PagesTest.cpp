@@ -9,10 +9,7 @@ TEST_F(PagesThreads, HaveNoFlawsInAnyLanguage)
     Open(1506);
     for (const auto& [language, name, alarms] :
         { std::tuple { 1033, "en", "Active Alarms:" }, { 1031, "de", "Alarme:" } }) {
-        // A frame changes it while there is no connection.
-        ASSERT_TRUE(dtm.ReleaseCommunication());
-        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(language, answer); }));
-        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+        Speak(language);
         const auto& page = Open(1506).GetPage();
         EXPECT_TRUE(Waits([&] { return HasLabel(page, alarms); })) << "open pages change with it";
         for (const std::int32_t viewId :
