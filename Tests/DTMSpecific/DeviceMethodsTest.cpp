@@ -325,7 +325,7 @@ TEST_F(DeviceMethodsThreads, LeaveADeviceThatNeverFinishes)
             if (methodId == MethodId::Calibration)
                 operations.CancelMethod();
             else
-                operations.SetMethodResponse(AnswerPage(user.pages.back(), u"cancel"));
+                operations.SetMethodResponse(AnswerPage(user.GetLatestPage(), u"cancel"));
         });
         EXPECT_FALSE(Run(methodId));
         EXPECT_TRUE(WaitForSingleObjectWithMessageLoop(*cancel, LongWait));

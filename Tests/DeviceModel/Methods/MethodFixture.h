@@ -14,6 +14,7 @@
 #include "Tests/DeviceModel/Parameters/ParameterFixture.h"
 
 #include <functional>
+#include <mutex>
 #include <utility>
 
 inline IXMLDOMDocument2Ptr LoadPage(const _bstr_t& xml)
@@ -29,7 +30,10 @@ public:
         notifications.push_back(progId.ToUtf8() + " " + std::to_string(kind));
         if (kind != 5000)
             return;
-        pages.push_back(data);
+        {
+            const std::lock_guard lock(m_pagesLock);
+            pages.push_back(data);
+        }
         if (onPage)
             onPage(data);
     }
@@ -37,12 +41,21 @@ public:
 
     bool IsControlOpen(const _bstr_t&) const override { return isOpen; }
     Platform::Waitable* GetControlClosed() override { return &controlClosed; }
+    // While the method runs on another thread.
+    _bstr_t GetLatestPage() const
+    {
+        const std::lock_guard lock(m_pagesLock);
+        return pages.back();
+    }
 
     bool isOpen = true;
     Platform::Event controlClosed { Platform::EReset::Automatic };
     std::function<void(const _bstr_t& page)> onPage;
     std::vector<std::string> notifications;
     std::vector<_bstr_t> pages;
+
+private:
+    mutable std::mutex m_pagesLock;
 };
 
 // A method whose body belongs to the test.
