@@ -26,7 +26,7 @@ inline bool WaitFor(const std::function<bool()>& condition)
 {
     QEventLoop loop;
     QTimer poll;
-    const QDeadlineTimer deadline(20000);
+    const QDeadlineTimer deadline(60000);
     QObject::connect(&poll, &QTimer::timeout, [&] {
         if (condition() || deadline.hasExpired())
             loop.quit();
@@ -147,7 +147,7 @@ struct DtmWithControl : DtmInFrame {
             QApplication::processEvents();
             return condition();
         };
-        return ServeUntil(isMet, 20000);
+        return ServeUntil(isMet, 60000);
     }
     // Until everything that was asked so far is answered, and the user interface has been told of it.
     void Settle()

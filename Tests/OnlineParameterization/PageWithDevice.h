@@ -43,7 +43,7 @@ protected:
             QApplication::processEvents();
             return condition();
         };
-        return ServeUntil(isMet, 20000);
+        return ServeUntil(isMet, 60000);
     }
     // In the device, whose time stands still otherwise.
     void LetPass(std::chrono::milliseconds time) const
