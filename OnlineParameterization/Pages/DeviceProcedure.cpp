@@ -30,6 +30,7 @@ constexpr SStateText StateTexts[] = {
     { CDeviceProcedure::EState::Aborted, "%1 aborted." },
     { CDeviceProcedure::EState::Failed, "%1 failed." },
     { CDeviceProcedure::EState::Refused, "%1 has not started: the device did not take the command." },
+    { CDeviceProcedure::EState::Unseen, "%1: the device took the command, but has not told whether it ran." },
     { CDeviceProcedure::EState::Lost, "%1: the device does not answer. It may still run." },
     { CDeviceProcedure::EState::TimedOut, "%1: the device has not ended it in time." },
 };
@@ -235,8 +236,9 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
         m_oldStatus = status;
     // What the device said before it began is no end of this run.
     if (m_oldStatus == status && state != EState::Running) {
+        const EState end = m_isStartOnItsWay ? EState::Refused : EState::Unseen;
         if (GetTimeSince(m_startTime) > LongestBeginning)
-            SetState(state == EState::Finished ? EState::Refused : state);
+            SetState(state == EState::Finished ? end : state);
         return;
     }
     m_oldStatus.reset();

@@ -25,6 +25,7 @@ public:
         Aborted,
         Failed,
         Refused, // the device has not begun it
+        Unseen, // the device has taken the start, and nobody has seen it at work
         Lost, // nobody knows what became of it
         TimedOut // the page no longer waits, whatever the device does
     };

@@ -134,6 +134,26 @@ TEST_F(DeviceProcedureThreads, FollowsACalibrationByItsStatus)
     EXPECT_TRUE(Reaches(view.calibration, EState::Aborted));
 }
 
+// Over before the page looks: the device shows what it showed before.
+TEST_F(DeviceProcedureThreads, DoesNotKnowWhatNobodyHasSeen)
+{
+    CProcedurePage& view = Open();
+    session->device.RequestRead(CProcedurePage::CalibrationStatus);
+    ASSERT_TRUE(Finish());
+    ASSERT_EQ("0", session->device.GetValue(CProcedurePage::CalibrationStatus).toStdString());
+    controller.clock.Advance(1ms); // from now on time passes here alone
+    ASSERT_TRUE(view.calibration.StartWith(CProcedurePage::CalibrationCommand, 2));
+    ASSERT_TRUE(Finish());
+    LetPass(1min);
+    const auto countAnswers = [&] { return std::ranges::count(control->updates, "100 69"); };
+    for (int second = 0; second < 12; ++second) {
+        const auto before = countAnswers();
+        controller.clock.Advance(1s);
+        ASSERT_TRUE(Waits([&] { return countAnswers() > before || !view.calibration.IsRunning(); }));
+    }
+    EXPECT_EQ((std::vector { EState::Starting, EState::Unseen }), view.states);
+}
+
 // Somebody has calibrated it at the device, and the page reads that just when it starts a calibration of its own.
 TEST_F(DeviceProcedureThreads, TakesNoStatusFromBeforeItsStartForItsEnd)
 {

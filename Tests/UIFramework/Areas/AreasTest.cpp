@@ -26,6 +26,8 @@ using testing::IsEmpty;
 
 struct Areas : testing::Test, CTestControl {
     Areas() { Init(); }
+    // Removed pages write into the log of this test when they go.
+    ~Areas() override { QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); }
 
     // The icons of the status line that are not empty, with their tips or the texts behind them.
     std::vector<std::string> GetStatus()
