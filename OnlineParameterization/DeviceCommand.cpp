@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-enum ERecord : std::uint32_t { Request = 199, Status = 200, Response = 201, Argument = 202, Completion = 203 };
+enum ERecord : std::uint32_t { Status = 200, Response = 201, Argument = 202, Completion = 203 };
 
 constexpr auto LongestWrite = 60s; // then another user interface has replaced it by a command of its own
 constexpr auto LongestAbort = 10s; // then it is written again
@@ -88,7 +88,7 @@ void CDeviceCommand::SendNext()
     Tell(loser, { .command = lost, .outcome = EOutcome::Lost });
 }
 
-bool CDeviceCommand::Abort(CCaller* caller)
+bool CDeviceCommand::Abort(const SCommand& abort)
 {
     if (!m_device.IsEditAllowed())
         return false;
@@ -97,9 +97,9 @@ bool CDeviceCommand::Abort(CCaller* caller)
     if (m_stage == EStage::Writing)
         LogFailureOf({}, HERE, [&] { m_device.CancelWrites(Context); }); // it must not come after the abort
     m_attempts = 0;
-    Write({ AbortCommand, 0, caller });
+    Write(abort);
     for (const SCommand& command : dropped) {
-        if (command.caller != caller)
+        if (command.caller != abort.caller)
             Tell(command.caller, { .command = command.number, .outcome = EOutcome::Refused });
     }
     return true;
@@ -143,7 +143,7 @@ void CDeviceCommand::Write(const SCommand& command)
         StartTimer(LongestWrite, &CDeviceCommand::OnWritten);
     const bool isRequested = LogFailureOf(u"A command could not be given to the device.", HERE, [&] {
         EnterRecord(command);
-        m_device.RequestWrite(Request, Context, command.number == AbortCommand);
+        m_device.RequestWrite(command.parameter, Context, command.number == AbortCommand);
     });
     if (!isRequested)
         OnRefused();
@@ -156,16 +156,24 @@ void CDeviceCommand::EnterRecord(const SCommand& command) const
         if (!refusal.isEmpty())
             throw CBaseException(HERE, ToBstr(refusal), {});
     };
+    if (command.parameter != RequestParameter)
+        return enter(command.parameter, QString::number(command.number));
     // A command never goes out with the argument of another one.
     enter(Argument, QString::number(command.argument, 'g', 9));
     // A clear status is then no answer from before.
     for (const std::uint32_t answer : { Status, Response, Completion })
         m_device.Enter(answer, QStringLiteral("0"));
-    enter(Request, QString::number(command.number));
+    enter(RequestParameter, QString::number(command.number));
 }
 
 void CDeviceCommand::OnWritten()
 {
+    if (m_last.parameter != RequestParameter) {
+        StopTimer();
+        m_stage = EStage::Idle;
+        m_last = {};
+        return SendNext();
+    }
     m_stage = EStage::Written;
     m_attempts = 0;
     StartTimer(LongestAnswer, &CDeviceCommand::AskAgain);
@@ -197,7 +205,7 @@ void CDeviceCommand::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
     const auto concerns = [&](std::uint32_t parameter) { return data == CConversions::ToString(parameter); };
     if (kind == ControlUpdate::ParameterReceived && concerns(Completion)) // the last one of the record
         ReadAnswer();
-    else if (m_stage != EStage::Writing || !concerns(Request))
+    else if (m_stage != EStage::Writing || !concerns(m_last.parameter))
         return;
     else if (kind == ControlUpdate::ParameterWritten)
         OnWritten();
@@ -205,7 +213,7 @@ void CDeviceCommand::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
         OnRefused();
 }
 
-void CDeviceCommand::RequestAnswer() const { m_device.RequestUrgentRead(Request); }
+void CDeviceCommand::RequestAnswer() const { m_device.RequestUrgentRead(RequestParameter); }
 
 void CDeviceCommand::AskAgain()
 {
@@ -220,7 +228,7 @@ void CDeviceCommand::AskAgain()
 
 void CDeviceCommand::ReadAnswer()
 {
-    SReply answer { .command = ToNumber(m_device.GetValue(Request)),
+    SReply answer { .command = ToNumber(m_device.GetValue(RequestParameter)),
         .status = EStatus(ToNumber(m_device.GetValue(Status))),
         .result = ToNumber(m_device.GetValue(Response)),
         .argument = m_device.GetValue(Argument).toDouble(),

@@ -51,7 +51,9 @@ public:
         // the rest for those who may edit.
         bool Send(std::uint32_t number, double argument = 0) { return m_command.Send({ number, argument, this }); }
         // Drops what waits, whoever has sent it, and is repeated until the device has it.
-        bool Abort() { return m_command.Abort(this); }
+        bool Abort() { return m_command.Abort({ AbortCommand, 0, this }); }
+        // For what ends by a parameter of its own, which also tells the end: a reply comes only when it is refused.
+        bool AbortBy(std::uint32_t parameter) { return m_command.Abort({ AbortCommand, 0, this, parameter }); }
         // Its own commands that have not gone out yet are forgotten, and it hears no more of the others.
         void Drop() { m_command.Drop(this); }
         // From now on it also hears of these when they run in the device, whoever has sent them.
@@ -104,10 +106,13 @@ public:
     void OnUpdateUI(std::int32_t kind, const _bstr_t& data);
 
 private:
+    static constexpr std::uint32_t RequestParameter = 199;
+
     struct SCommand {
         std::uint32_t number = 0;
         double argument = 0;
         CCaller* caller = nullptr; // none any more when it has heard the end
+        std::uint32_t parameter = RequestParameter; // that takes the number
     };
     enum class EStage {
         Idle,
@@ -117,7 +122,7 @@ private:
     };
 
     bool Send(const SCommand& command);
-    bool Abort(CCaller* caller);
+    bool Abort(const SCommand& abort);
     void Drop(const CCaller* caller);
     void KeepRunning();
     void RequestAnswer() const;

@@ -126,18 +126,7 @@ bool CDeviceProcedure::Abort()
     // A start that has not gone out yet must not come after the abort.
     m_caller.Drop();
     LogFailureOf({}, HERE, [&] { m_device.CancelWrites(ProcedureContext); });
-    WriteAbort();
-    return true;
-}
-
-void CDeviceProcedure::WriteAbort()
-{
-    const QString refusal
-        = m_device.Enter(m_settings.abortParameter, QString::number(std::uint32_t { CDeviceCommand::AbortCommand }));
-    if (refusal.isEmpty())
-        m_device.RequestWrite(m_settings.abortParameter, ProcedureContext, true);
-    else
-        OnAbortFailed();
+    return m_caller.AbortBy(m_settings.abortParameter);
 }
 
 void CDeviceProcedure::Drop()
@@ -259,11 +248,7 @@ void CDeviceProcedure::OnWritten(std::uint32_t parameter)
 
 void CDeviceProcedure::OnWriteFailed(std::uint32_t parameter)
 {
-    if (parameter == 0)
-        return;
-    if (m_state == EState::Aborting && parameter == m_settings.abortParameter)
-        OnAbortFailed();
-    else if (m_state == EState::Starting && parameter == m_startParameter)
+    if (parameter != 0 && m_state == EState::Starting && parameter == m_startParameter)
         SetState(EState::Refused);
 }
 
@@ -329,8 +314,6 @@ void CDeviceProcedure::Poll()
         if (GetTimeSince(m_answerTime) > LongestSilence)
             SetState(EState::Lost);
     }
-    if (m_state == EState::Aborting && m_isAbortFailed && !m_isAbortWritten && m_settings.abortParameter != 0)
-        WriteAbort();
     if (m_settings.statusParameter != 0)
         m_device.RequestRead(m_settings.statusParameter);
     else

@@ -90,7 +90,6 @@ private:
     void OnStatus(std::uint32_t status);
     void OnAbortFailed();
     bool WriteStep(std::uint32_t parameter, std::uint32_t value);
-    void WriteAbort();
     void Follow();
     void Poll();
     void MoveProgress();

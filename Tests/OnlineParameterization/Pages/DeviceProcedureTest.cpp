@@ -134,6 +134,24 @@ TEST_F(DeviceProcedureThreads, FollowsACalibrationByItsStatus)
     EXPECT_TRUE(Reaches(view.calibration, EState::Aborted));
 }
 
+TEST_F(DeviceProcedureThreads, AbortsACalibrationAlsoWhenThePageIsGone)
+{
+    CProcedurePage& view = Open();
+    ASSERT_TRUE(view.calibration.StartWith(CProcedurePage::CalibrationCommand, 2));
+    ASSERT_TRUE(Reaches(view.calibration, EState::Running));
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    ASSERT_TRUE(view.calibration.Abort());
+    EXPECT_TRUE(Waits([&] { return view.texts.back() == "Travel Calibration still runs. Abort again."; }));
+    EXPECT_TRUE(session->command.IsAbortDue()) << "nobody may close the user interface without a question";
+    page.reset();
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(Waits([&] {
+        session->device.RequestRead(CProcedurePage::CalibrationStatus);
+        return session->device.GetValue(CProcedurePage::CalibrationStatus) != QStringLiteral("1");
+    }));
+    EXPECT_TRUE(Waits([&] { return !session->command.IsAbortDue(); }));
+}
+
 // Over before the page looks: the device shows what it showed before.
 TEST_F(DeviceProcedureThreads, DoesNotKnowWhatNobodyHasSeen)
 {
