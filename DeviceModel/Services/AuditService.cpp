@@ -5,6 +5,7 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
+#include "DTM/Foundation/Threads/Turn.h"
 #include "DTM/Interfaces/DtmInterfaces.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Parameters/AccessCodes.h"
@@ -36,6 +37,7 @@ bool CAuditService::SignalTransaction(bool start, const OLECHAR* failureText, co
 
 bool CAuditService::StartTransaction()
 {
+    const CTurn turn(m_turn);
     const bool isInside = m_transactions > 0;
     if (!isInside && !SignalTransaction(true, u"Fail to start audit transaction.", HERE))
         return false;
@@ -45,6 +47,7 @@ bool CAuditService::StartTransaction()
 
 bool CAuditService::StopTransaction()
 {
+    const CTurn turn(m_turn);
     if (m_transactions > 1) {
         --m_transactions;
         return true;

@@ -64,6 +64,7 @@ private:
     ICommonServices& m_commonServices;
     IDTMNotification& m_notification;
     std::atomic<bool> m_isStarted = false;
+    Platform::Mutex m_turn; // of the threads that begin or end a transaction
     std::atomic<int> m_transactions = 0; // begun and not ended
     Platform::CriticalSection m_lock; // guards the cache
     std::vector<_bstr_t> m_cache;

@@ -6,38 +6,11 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Failures/Logger.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
+#include "DTM/Foundation/Threads/Turn.h"
 #include "DTM/Framework/DataSet/StorageHeader.h"
 
 #include <algorithm>
 #include <optional>
-
-namespace {
-
-// Lets the threads ask the frame one after another. A frame may come back with another lock before it has answered the
-// first, on another thread: so nobody waits for long, and who waited in vain asks all the same.
-class CLockTurn {
-public:
-    explicit CLockTurn(Platform::Mutex& mutex)
-        : m_mutex(mutex)
-    {
-        constexpr std::uint32_t LongestWait = 100;
-        Platform::Waitable* waitable = &mutex;
-        m_isOwner = Platform::WaitAndServeCalls({ &waitable, 1 }, LongestWait) == 0;
-    }
-    ~CLockTurn()
-    {
-        if (m_isOwner)
-            m_mutex.Release();
-    }
-    CLockTurn(const CLockTurn&) = delete;
-    CLockTurn& operator=(const CLockTurn&) = delete;
-
-private:
-    Platform::Mutex& m_mutex;
-    bool m_isOwner;
-};
-
-}
 
 struct CPersistenceManager::StoredData {
     CStorageHeader header;
@@ -70,7 +43,7 @@ bool CPersistenceManager::LockDataSet()
         return false;
     if (ShareLock(false))
         return true;
-    const CLockTurn turn(m_lockTurn);
+    const CTurn turn(m_lockTurn);
     return ShareLock(false) || ShareLock(m_containerServices->LockDataSet());
 }
 
@@ -89,7 +62,7 @@ bool CPersistenceManager::UnlockDataSet()
         return false;
     for (bool isSaveRequested = false;; isSaveRequested = true) {
         {
-            const CLockTurn turn(m_lockTurn);
+            const CTurn turn(m_lockTurn);
             CAutoLock lock(m_lock);
             if (m_lockCount == 0)
                 return false;

@@ -52,4 +52,36 @@ TEST_F(AuditService, DropsWhatCannotBeSent)
     EXPECT_THAT(frame->calls, ElementsAre("OnStartTransaction SYS", "OnStartTransaction SYS"));
 }
 
+using AuditServiceThreads = AuditService;
+
+TEST_F(AuditServiceThreads, LosesNoEventOfThreadsThatLogAtTheSameTime)
+{
+    constexpr int Rounds = 5000;
+    service.Start();
+    const auto log = [&] {
+        for (int i = 0; i < Rounds; ++i) {
+            EXPECT_TRUE(service.StartTransaction());
+            service.LogStandardEvent(u"<event/>");
+            EXPECT_TRUE(service.StopTransaction());
+            PumpMessagesExceptInput();
+        }
+    };
+    const auto worker = Platform::Thread::Start([&] {
+        CoInitialize();
+        log();
+        CoUninitialize();
+    });
+    log();
+    EXPECT_TRUE(WaitForSingleObjectWithMessageLoop(*worker, Platform::Infinite));
+    bool isInside = false;
+    int events = 0;
+    for (const std::string& call : frame->calls) {
+        const bool isEvent = call.starts_with("OnAuditTrailEvent");
+        events += isEvent;
+        EXPECT_EQ(isInside, isEvent || call.starts_with("OnEnd")) << call;
+        isInside = isEvent || call.starts_with("OnStart");
+    }
+    EXPECT_EQ(2 * Rounds, events);
+}
+
 }
