@@ -73,7 +73,7 @@ inline constexpr SParameterField Fields[] = {
         .standard = "0.00",
         .check = Range,
         .unitField = 472,
-        .isAlwaysConverted = true },
+        .partner = 484 },
     { .field = 472, .parameter = 227, .kind = Choice, .standard = "2", .units = UnitsByValue::Pressure, .mirror = 473 },
     { .field = 481, .parameter = 216, .kind = Number, .standard = "50", .check = Whole, .unitField = 474 },
     { .field = 474, .parameter = 217, .kind = Choice, .standard = "1", .units = UnitsByValue::Length },

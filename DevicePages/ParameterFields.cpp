@@ -676,7 +676,9 @@ void CParameterFields::ConvertNumbers(const SField& unit, const QString& before)
         if (entry == nullptr || FindField(number.row.unitField) != &unit)
             continue;
         // What the user has typed is meant in the unit that is chosen next.
-        if (entry->isModified() && !(number.row.isAlwaysConverted && number.flaw.isEmpty()))
+        const auto* partner = dynamic_cast<CEntryBox*>(m_fields.Find(number.row.partner));
+        const bool isTypedAlone = partner != nullptr && !partner->isModified() && number.flaw.isEmpty();
+        if (entry->isModified() && !isTypedAlone)
             continue;
         // Always from where it started, so that a way there and back changes nothing.
         if (number.origin.unit.isEmpty())

@@ -59,7 +59,7 @@ struct SParameterField {
     std::uint32_t upperWord = 0; // the parameter with the upper half of a number that needs two
     int unitField = 0; // a choice of this table
     const char16_t* limitUnit = u""; // in which the limits are given
-    bool isAlwaysConverted = false; // with its unit, also what the user has typed
+    int partner = 0; // another number: typed alone, without that one, it is converted as well
 
     // Of lists.
     std::span<const char16_t* const> units {}; // by value, as CY6FFUIServices knows them

@@ -45,7 +45,7 @@ constexpr SParameterField Fields[] = {
         .check = SParameterField::Range,
         .unitField = 3,
         .limitUnit = u"bar",
-        .isAlwaysConverted = true },
+        .partner = 1 },
     { .field = 3,
         .parameter = 12,
         .kind = SParameterField::Choice,
@@ -226,6 +226,10 @@ TEST_F(ParameterFields, ConvertNumbersWithTheirUnitWhateverItsCaption)
     EXPECT_EQ(QStringLiteral("28"), Get(1).text());
     Choose(3, 0);
     EXPECT_EQ(QStringLiteral("193.053"), Get(1).text()) << "it has found its unit";
+    Type(1, "1");
+    Type(2, "5");
+    Choose(3, 1);
+    EXPECT_EQ("1 5", (Get(1).text() + u' ' + Get(2).text()).toStdString()) << "a range stays one";
 
     data.values[10] = u"12.00";
     data.values[11] = u"10.00";
