@@ -6,6 +6,7 @@
 namespace ControlFace {
 
 enum EAction : std::int32_t { Ok = 100, Cancel = 200, Apply = 500 };
+constexpr std::int32_t BusInformation = 1508; // for reading alone
 
 inline constexpr SWindowFace::SEntry Tree[] = {
     { 0, "Y6 PA (offline)", 0 },
@@ -16,7 +17,7 @@ inline constexpr SWindowFace::SEntry Tree[] = {
     { 2, "Information", 3004 },
     { 3, "Actuator", 3006 },
     { 3, "Valve", 3007 },
-    { 3, "PB Information", 1508 },
+    { 3, "PB Information", BusInformation },
 };
 
 inline constexpr SWindowFace::SButton Buttons[] = { { Ok, "BUTTON_LABEL_OK", true },

@@ -71,7 +71,7 @@ void CEditModel::UpdateUI(std::int32_t kind, const _bstr_t& data)
         break;
     case ControlUpdate::ParameterUpdatersRan:
         if (!m_isTransferring)
-            RefreshPages();
+            TakeNewData();
         break;
     default:
         break;
@@ -115,7 +115,17 @@ void CEditModel::OnTransfer()
 {
     LookForTransfer();
     if (!m_isTransferring)
-        RefreshPages();
+        TakeNewData();
+}
+
+void CEditModel::TakeNewData()
+{
+    RefreshPages();
+    m_canStore = m_isModified || std::ranges::any_of(ControlFace::Tree, [this](const SWindowFace::SEntry& entry) {
+        const auto* view = GetController().GetView(entry.viewId);
+        return view != nullptr && view->HasEntries();
+    });
+    EnableButtons();
 }
 
 void CEditModel::LookForTransfer()
@@ -160,6 +170,7 @@ bool CEditModel::OnViewActivatedEvent(CViewActivatedEvent& event)
     if (event.viewId != CMethodProxy::PageId)
         m_parts->face.SetUserView(event.viewId);
     RefreshFields(event.viewId);
+    EnableButtons();
     return true;
 }
 
@@ -180,7 +191,8 @@ void CEditModel::EnableButtons() const
         return;
     const bool isIdle = !m_isTransferring;
     const bool isValid = GetController().GetNavigationArea()->GetMaxState() != std::uint32_t(EDataState::Error);
-    const bool canStore = MayStore() && m_canStore && isValid;
+    const bool canStore = MayStore() && m_canStore && isValid
+        && GetController().GetActiveViewId() != ControlFace::BusInformation;
     IActionArea& actions = *GetController().GetActionArea();
     actions.EnableButton(ControlFace::Ok, canStore);
     actions.EnableButton(ControlFace::Apply, canStore);

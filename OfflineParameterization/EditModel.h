@@ -38,7 +38,8 @@ private:
     void ShowNotice() const;
     void OnTransfer();
     void LookForTransfer(); // the DTM knows of one before its notification is here
-    // The data set may hold something else now. What the user has entered stays.
+    // The data set holds something else now. What the user has entered stays, and nothing else is left to store.
+    void TakeNewData();
     void RefreshPages() const;
     void RefreshFields(std::int32_t viewId) const; // of a page that the DTM describes
 

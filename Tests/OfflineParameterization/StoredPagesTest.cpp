@@ -117,6 +117,8 @@ TEST_F(StoredPagesThreads, StoreWhatTheUserHasChangedAndNothingElse)
 
     const QWidget& actuator = Open(3006);
     Type(FindField<CEntryBox>(actuator, "Model Number:"), "A-2040");
+    Open(1508);
+    EXPECT_FALSE(CanClick("OK")) << "a page for reading alone";
     // It stays while he looks at everything else, in another language.
     for (int round = 0; round < 8; ++round) {
         for (const std::int32_t viewId : { 3000, 3002, 3007 })
@@ -267,6 +269,16 @@ TEST_F(StoredPagesThreads, WaitForTheEndOfATransfer)
     EXPECT_EQ("C-9", model.text().toStdString());
     Press("Apply");
     EXPECT_EQ("C-9", GetStored(dtm, ActuatorSerialNumber));
+
+    ASSERT_TRUE(control->Close());
+    DtmWithControl::Open();
+    EXPECT_TRUE(CanClick("OK"));
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return dtm.As<IDtmOnlineParameter>()->UploadRequest(id.GetBSTR(), nullptr, answer);
+    }));
+    EXPECT_TRUE(Waits([&] { return !CanClick("Cancel"); }));
+    EXPECT_TRUE(Waits([&] { return CanClick("Cancel"); }));
+    EXPECT_FALSE(CanClick("OK")) << "nothing is left to store";
 }
 
 TEST_F(StoredPagesThreads, ChangeNothingForAnObserver)
