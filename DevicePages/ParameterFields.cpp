@@ -359,10 +359,12 @@ void CParameterFields::Take(SField& field, const SQuantity& value)
     field.isApplied = false;
     field.unreadReason.clear();
     if (!isChanged && field.input != nullptr) {
-        // A converted number that was written goes back to where it came from.
-        if (!IsSameInDevice(field.row, entered, value.exact))
+        // A converted number that was written goes back to where it came from. The device may have taken it without
+        // its unit: the user still means it in that.
+        const bool isSame = IsSameInDevice(field.row, entered, value.exact);
+        if (!isSame)
             field.origin = {};
-        Enter(field, ConvertToChosenUnit(field, value));
+        Enter(field, isSame ? value : ConvertToChosenUnit(field, value));
         if (GetEntered(field) != entered)
             ForgetOrigins(field);
     }

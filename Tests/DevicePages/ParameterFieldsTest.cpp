@@ -265,6 +265,20 @@ TEST_F(ParameterFields, KeepTheExactNumberBehindTheShownOne)
     EXPECT_EQ("10=0.004 12=2 11=2.345 ", Write());
 }
 
+TEST_F(ParameterFields, NeverConvertANumberAgainThatTheDeviceHasTakenWithoutItsUnit)
+{
+    Choose(3, 1);
+    EXPECT_EQ("10=14.50377 12=1 11=29.00754 ", Write());
+    EXPECT_TRUE(parameters.SetRefused(12, QStringLiteral("No answer")));
+    data.values[10] = u"14.50377";
+    data.values[11] = u"29.00754";
+    for (int reading = 0; reading < 2; ++reading)
+        parameters.ShowAll();
+    EXPECT_EQ(QStringLiteral("14.50377"), Get(1).text());
+    EXPECT_EQ(CSharedIcons::Rejected, GetSign(1));
+    EXPECT_EQ("12=1 ", Write());
+}
+
 TEST_F(ParameterFields, UseSomeOnlyWhileAnotherHasItsValue)
 {
     EXPECT_EQ(QStringLiteral("4"), Get(9).text()) << "a tenth of what is stored";
