@@ -316,6 +316,22 @@ void COutputAlarmView::ShowSettings(std::uint32_t id)
     m_settings.Read(m_awaited.front());
 }
 
+// The valve may follow at once: what stops an alarm comes before its limits, and the alarm is switched on last.
+void COutputAlarmView::RequestWrites(const std::vector<std::uint32_t>& parameters)
+{
+    const auto getTurn = [this](std::uint32_t parameter) {
+        const auto* row = std::ranges::find(OutputAlarmFields, parameter, &SParameterField::parameter);
+        if (row->kind != SParameterField::Number && GetContext().device.GetValue(parameter) == QStringLiteral("0"))
+            return 0;
+        const bool isSwitch
+            = std::ranges::find(OutputAlarms, parameter, &SOutputAlarm::isOnParameter) != std::end(OutputAlarms);
+        return isSwitch ? 2 : 1;
+    };
+    std::vector<std::uint32_t> ordered = parameters;
+    std::ranges::stable_sort(ordered, {}, getTurn);
+    CParameterView::RequestWrites(ordered);
+}
+
 CParameterFields::SOutcome COutputAlarmView::WriteOwn(int applyButton)
 {
     const auto* alarm = std::ranges::find(OutputAlarms, applyButton, &SOutputAlarm::applyButton);

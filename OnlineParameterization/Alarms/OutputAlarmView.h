@@ -16,6 +16,7 @@ public:
 protected:
     void OnParameter(std::uint32_t parameter) override;
     void RequestReads(const std::vector<std::uint32_t>& parameters) override;
+    void RequestWrites(const std::vector<std::uint32_t>& parameters) override;
     CParameterFields::SOutcome WriteOwn(int applyButton) override;
 
 private:

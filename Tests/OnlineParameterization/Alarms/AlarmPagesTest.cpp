@@ -49,22 +49,22 @@ protected:
             channel.device.Set(place.first, place.second, EncodeRecord(fields), true);
         });
     }
-    void SetFaultOfWrite(std::uint8_t index) const
+    static std::string NameWrite(std::uint8_t index)
     {
         const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, index);
-        SetFault(
-            "WriteRequest " + std::to_string(place.first) + "/" + std::to_string(place.second), EBusFault::DeviceError);
+        return "WriteRequest " + std::to_string(place.first) + "/" + std::to_string(place.second);
     }
+    void SetFaultOfWrite(std::uint8_t index) const { SetFault(NameWrite(index), EBusFault::DeviceError); }
     // Since the last time.
+    std::vector<std::string> TakeRequests() const
+    {
+        std::vector<std::string> requests;
+        positioner.Run([&](CPositionerChannel& channel) { requests = std::exchange(channel.requests, {}); });
+        return requests;
+    }
     std::ptrdiff_t CountWrites(std::uint8_t index) const
     {
-        const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, index);
-        const std::string write = "WriteRequest " + std::to_string(place.first) + "/" + std::to_string(place.second);
-        std::ptrdiff_t count = 0;
-        positioner.Run([&](CPositionerChannel& channel) {
-            count = std::ranges::count(std::exchange(channel.requests, {}), write);
-        });
-        return count;
+        return std::ranges::count(TakeRequests(), NameWrite(index));
     }
 };
 
@@ -90,7 +90,7 @@ TEST_F(AlarmPagesThreads, ChangeADiagnosticAlarm)
         shown.append(limit->text());
     EXPECT_EQ("10.00 20.00 20.00 5.00 0.58 200", shown.join(u' ').toStdString());
 
-    CountWrites(0);
+    TakeRequests();
     Type(*limits[0], "5.10");
     Type(*limits[3], "30");
     EXPECT_FALSE(apply.isEnabled()) << "it does not fit";
@@ -145,7 +145,7 @@ TEST_F(AlarmPagesThreads, ChangeOneOutputAlarm)
     ASSERT_TRUE(Waits([&] { return distance.isEnabled(); }));
     auto& time = FindField<CEntryBox>(page, "Time:");
     auto& low = FindField<CEntryBox>(page, "Lo:");
-    CountWrites(AlarmSettingsRecord);
+    TakeRequests();
     Type(low, "12");
     Type(distance, "7.5");
     Type(time, "-");
@@ -163,6 +163,31 @@ TEST_F(AlarmPagesThreads, ChangeOneOutputAlarm)
     EXPECT_EQ(1, CountWrites(AlarmSettingsRecord));
     EXPECT_EQ(QStringLiteral("12"), low.text()) << "waits for its own button";
     EXPECT_EQ(EncodeRecord("f0"), ReadRecord(116));
+}
+
+// Between two writes the device has the one and not the other, and may move the valve.
+TEST_F(AlarmPagesThreads, HaveAnOutputAlarmOnOnlyWithItsOwnLimits)
+{
+    const QWidget& page = Open(1201).GetPage();
+    auto& distance = FindField<CEntryBox>(page, "Distance:");
+    ASSERT_TRUE(Waits([&] { return distance.isEnabled(); }));
+    const auto apply = [&](const char* limit, const char* action) {
+        TakeRequests();
+        FindFields<CCheckBox>(page).front()->click();
+        Type(distance, limit);
+        Choose(FindField<CChoiceBox>(page, "Valve Action:"), action);
+        GetButton(page, "Apply").click();
+        EXPECT_TRUE(Waits([&] { return distance.isEnabled(); }));
+        std::string order;
+        for (const std::string& request : TakeRequests())
+            order += request == NameWrite(110) ? "on/off "
+                : request == NameWrite(111)    ? "limit "
+                : request == NameWrite(114)    ? "action "
+                                               : "";
+        return order;
+    };
+    EXPECT_EQ("limit action on/off ", apply("7.5", "Action 2 of the device"));
+    EXPECT_EQ("on/off action limit ", apply("9", "None"));
 }
 
 TEST_F(AlarmPagesThreads, HaveRoomForTheLimitsOfEveryAlarm)
