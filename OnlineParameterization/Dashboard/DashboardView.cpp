@@ -212,8 +212,11 @@ void CDashboardView::RefreshControls()
 void CDashboardView::UpdateEntry()
 {
     m_travel.SetAutomatic(m_mode.GetCurrent() == CModePanel::Automatic);
-    // A setpoint that waits for a silent device would move the valve when nobody expects it any more.
-    m_travel.AllowEntry(m_mode.IsLedByDtm() && !IsOld() && GetController().IsEditAllowed());
+    // What waits for a silent device would move the valve when nobody expects it any more, and another mode would
+    // bring a device back that is just being taken out of service.
+    const bool isAllowed = GetController().IsEditAllowed() && !IsOld() && !m_service.IsChanging();
+    m_mode.AllowChoice(isAllowed);
+    m_travel.AllowEntry(m_mode.IsLedByDtm() && isAllowed);
 }
 
 void CDashboardView::ApplyTexts()

@@ -62,9 +62,10 @@ void CModePanel::OnWriteFailed(std::uint32_t parameter)
 {
     if (parameter != TargetMode || !std::exchange(m_isWriting, false))
         return;
-    m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The device has not taken the mode."));
+    m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The device has not confirmed the mode."));
     if (m_current != 0)
         Check(m_current);
+    m_hasChoice = false; // it may have changed all the same, and only its answer was lost
     ShowTexts();
     onChange();
 }
@@ -94,12 +95,10 @@ void CModePanel::OnReported(std::uint32_t mode)
     onChange();
 }
 
-void CModePanel::Refresh()
+void CModePanel::AllowChoice(bool isAllowed)
 {
-    const bool mayPick = GetContext().device.IsEditAllowed() && !GetPage().IsOld();
     for (int index = 0; index < int(std::size(Modes)); ++index)
-        GetFields().Find(ModeOptions + index)->setEnabled(mayPick);
-    ShowTexts();
+        GetFields().Find(ModeOptions + index)->setEnabled(isAllowed);
 }
 
 void CModePanel::ShowTexts()

@@ -20,7 +20,9 @@ public:
     // The user leads the valve, and the device knows it.
     bool IsLedByDtm() const { return m_reported == Dtm && GetPicked() == Dtm; }
 
-    void Refresh() override;
+    void AllowChoice(bool isAllowed);
+
+    void Refresh() override { ShowTexts(); }
     void OnParameter(std::uint32_t parameter) override;
     void OnWriteFailed(std::uint32_t parameter) override;
 
@@ -34,5 +36,5 @@ private:
     std::uint32_t m_reported = 0;
     std::uint32_t m_current = 0;
     bool m_isWriting = false; // what the user has picked
-    bool m_hasChoice = false; // the first is the device's mode, the others are the user's
+    bool m_hasChoice = false; // the first is the device's mode, and that after a failure; the others are the user's
 };

@@ -196,6 +196,7 @@ void CTravelPanel::OnWriteFailed(std::uint32_t parameter)
 {
     if (parameter != Output)
         return;
-    m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The device has not taken the setpoint."));
+    m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The device has not confirmed the setpoint."));
     ShowSetpoint();
+    GetContext().device.RequestRead(Output); // it may have taken it all the same, and only its answer was lost
 }

@@ -75,7 +75,7 @@ void CServiceChange::Change()
         return Fail();
     GetContext().device.RequestWrite(TargetMode, ServiceContext, false);
     GetContext().device.RequestRead(ActualMode); // after the write
-    Refresh();
+    OnProgress();
 }
 
 void CServiceChange::Fail()
@@ -83,7 +83,14 @@ void CServiceChange::Fail()
     m_timeout.Stop();
     GetContext().device.CancelWrites(ServiceContext); // it would come when nobody expects it any more
     m_failure.CallOnce(FailureTime, [this] { Refresh(); });
+    OnProgress();
+}
+
+void CServiceChange::OnProgress()
+{
     Refresh();
+    if (onChange)
+        onChange();
 }
 
 void CServiceChange::OnWriteFailed(std::uint32_t parameter)
@@ -105,8 +112,7 @@ void CServiceChange::OnParameter(std::uint32_t parameter)
         m_timeout.Stop();
         m_failure.Stop();
         m_isAsking = false; // the question was another one
-        if (onChange)
-            onChange();
+        return OnProgress();
     }
     Refresh();
 }

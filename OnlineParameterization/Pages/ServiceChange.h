@@ -20,12 +20,15 @@ public:
     // The mode for a device that is put back in service: 8 automatic, 16 by the DTM, 32 local. Without it, the mode
     // that it had.
     std::function<std::uint32_t()> chooseMode;
-    // The device is in service now, or no longer: CDeviceUIState::m_inService.
+    // The device is in service now, or no longer: CDeviceUIState::m_inService. Also when IsChanging does.
     std::function<void()> onChange;
 
     // Whether the user may be asked now. Without it, while the device does not calibrate itself, whoever has started
     // that.
     std::function<bool()> mayAsk;
+
+    // The device has been asked to, and has not said yet what has become of it.
+    bool IsChanging() const { return m_timeout.IsRunning(); }
 
     // Also when mayAsk answers something else.
     void Refresh() override;
@@ -38,6 +41,7 @@ private:
     void Ask(bool isAsking);
     void Change();
     void Fail();
+    void OnProgress();
     bool IsCalibrating() const;
     void ShowField(int number, bool isShown) const;
 

@@ -142,11 +142,15 @@ TEST_F(DashboardThreads, LetsTheUserLeadTheValve)
     Drag(middle + 50, middle);
     EXPECT_TRUE(Waits([&] { return std::abs(ReadDevice<float>(Setpoint) - 50) < 1; }));
 
-    // What the device has not taken is not shown as its setpoint.
-    SetFault(Name("WriteRequest ", Setpoint), EBusFault::DeviceError);
-    type("10");
-    EXPECT_TRUE(control->Shows(QStringLiteral("has not taken the setpoint")));
-    EXPECT_NEAR(50, *GetSetpointBox().GetValue(), 1);
+    // Without a good answer, only the device knows its setpoint.
+    for (const auto& [fault, setpoint] :
+        { std::pair(EBusFault::DeviceError, 50), { EBusFault::AnswersAndRefuses, 10 } }) {
+        SetFault(Name("WriteRequest ", Setpoint), fault);
+        type("10");
+        EXPECT_TRUE(control->Shows(QStringLiteral("has not confirmed the setpoint")));
+        Settle();
+        EXPECT_NEAR(setpoint, *GetSetpointBox().GetValue(), 1);
+    }
     SetFault({}, EBusFault::None);
 
     Pick(2);
@@ -232,7 +236,10 @@ TEST_F(DashboardThreads, TakesTheDeviceOutOfServiceAndBack)
     EXPECT_TRUE(WaitsFor([&] { return shows("IN SERVICE"); })) << "what it is, not for good what it was asked for";
     control->Click(QStringLiteral("OUT OF SERVICE"));
     control->Click(QStringLiteral("Yes"));
+    EXPECT_FALSE(IsEntryAllowed()) << "at once";
+    Pick(2); // would bring it back
     EXPECT_TRUE(Waits([&] { return shows("OUT OF SERVICE"); }));
+    Settle();
     EXPECT_EQ(128, ReadDevice<std::uint8_t>(ActualMode));
     EXPECT_FALSE(IsEntryAllowed());
 
