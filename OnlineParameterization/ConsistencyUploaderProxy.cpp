@@ -36,7 +36,7 @@ void CConsistencyUploaderProxy::Begin()
     ShowPage();
     m_state = EState::PageShown;
     if (!m_hasCommunication && !m_isAborted)
-        return Fail("ONLINE_NOT_CONNECTED", "ONLINE_NOT_CONNECTED_ADVICE");
+        return FailWithoutConnection();
     WaitForDtm();
     m_device.Manage(EEditRequest::ForgetReads, {});
 }
@@ -58,6 +58,9 @@ void CConsistencyUploaderProxy::OnStateChanged(const _bstr_t& state)
     // The user need not ask for what he has just seen to.
     if (m_hasBegun && m_hasCommunication && !hadCommunication && (m_state == EState::Failed || m_state == EState::Idle))
         Begin();
+    const bool isWaiting = m_state == EState::PageShown || m_state == EState::InProgress;
+    if (isWaiting && !m_hasCommunication && !m_isAborted)
+        FailWithoutConnection();
 }
 
 void CConsistencyUploaderProxy::OnMethodChanged(bool isRunning)
@@ -148,8 +151,9 @@ void CConsistencyUploaderProxy::OnUploadEnded(const _bstr_t& outcome)
     if (outcome == u"success")
         return Finish("ONLINE_CONSISTENCY_SUCCESS");
     m_device.Manage(EEditRequest::CancelReads, {}); // each of them would begin anew
+    // The user interface before this one may have cancelled it when it closed, or the device has another address now.
     if (outcome == u"canceled")
-        return OnCanceled();
+        return m_state == EState::Canceling || m_state == EState::Failed ? OnCanceled() : Begin();
     Fail("ONLINE_CONSISTENCY_FAILURE", "ONLINE_CONSISTENCY_FAILURE_ADVICE");
     const _bstr_t title = ToBstr(GetText("ONLINEUI_MSGBOX_TITLE"));
     const _bstr_t message = ToBstr(GetText("ERROR_CREATING_ONLINE_CONSISTENCY"));

@@ -67,6 +67,7 @@ private:
     void WaitForAnswers();
     void StartTimeout(std::chrono::milliseconds period, void (CConsistencyUploaderProxy::*onTimeout)());
     void OnSilence() { Fail("ONLINE_NO_ANSWER", "ONLINE_NO_ANSWER_ADVICE"); }
+    void FailWithoutConnection() { Fail("ONLINE_NOT_CONNECTED", "ONLINE_NOT_CONNECTED_ADVICE"); }
     void OnCanceled() { Fail("ONLINE_CONSISTENCY_CANCELED", "ONLINE_CONSISTENCY_CANCELED_ADVICE"); }
     void OnTransfer(bool isRunning);
     void StopWaiting();

@@ -229,6 +229,23 @@ TEST_F(OnlineControlThreads, ForgetsACancelThatCameTooLate)
     EXPECT_TRUE(control->ShowsView(1100));
 }
 
+TEST_F(OnlineControlThreads, BeginsAnewWhenSomethingElseHasEndedTheReading)
+{
+    SetBusTime(std::chrono::milliseconds(5));
+    Connect();
+    const auto openAndRead = [&] {
+        Open();
+        EXPECT_TRUE(control->Shows(QStringLiteral("Reading the device")));
+    };
+    openAndRead();
+    EXPECT_TRUE(control->Close()); // which cancels it
+    openAndRead();
+    EXPECT_TRUE(dtm.ReleaseCommunication());
+    EXPECT_TRUE(control->Shows(QStringLiteral("no connection to the device yet")));
+    Connect();
+    EXPECT_TRUE(control->ShowsView(1100));
+}
+
 TEST_F(OnlineControlThreads, OpensItsPagesWhenTheUserWaitsNoLonger)
 {
     Connect();
