@@ -108,6 +108,8 @@ bool CDeviceCommand::Abort(const SCommand& abort)
 void CDeviceCommand::Drop(const CCaller* caller)
 {
     std::erase_if(m_waiting, [&](const SCommand& command) { return command.caller == caller; });
+    if (m_failureModeAsker == caller)
+        m_failureModeAsker = nullptr;
     const bool isLast = m_last.caller == caller && m_last.number != AbortCommand;
     for (SCommand* command : { &m_last, &m_running }) {
         if (command->caller == caller)
@@ -288,11 +290,13 @@ void CDeviceCommand::Tell(CCaller* caller, const SReply& reply) const
 
 // Failure mode
 
-void CDeviceCommand::AskFailureMode()
+void CDeviceCommand::AskFailureMode(CCaller* asker)
 {
     if (!IsFree())
         return;
     m_wantsFailureMode = true;
+    if (asker != nullptr)
+        m_failureModeAsker = asker;
     RequestAnswer();
 }
 
@@ -305,5 +309,6 @@ void CDeviceCommand::AskFailureModeNow(EStatus status, bool isNews)
     if (isNews)
         AskFailureMode();
     else
-        m_waiting.push_back({ .number = AskFailureModeCommand });
+        m_waiting.push_back(
+            { .number = AskFailureModeCommand, .caller = std::exchange(m_failureModeAsker, nullptr) });
 }

@@ -60,6 +60,8 @@ public:
         void Follow(std::vector<std::uint32_t> numbers) { m_followed = std::move(numbers); }
         // Has the device tell again how far it is.
         void Ask() { m_command.RequestAnswer(); }
+        // As soon as the device is free, or never: see below.
+        void AskFailureMode() { m_command.AskFailureMode(this); }
 
     private:
         friend CDeviceCommand;
@@ -81,7 +83,7 @@ public:
 
     // Asks whether the device is in failure mode, for the header of every page and every user. Not while the device
     // runs a command, whoever has sent it, or somebody has reserved the record.
-    void AskFailureMode();
+    void AskFailureMode(CCaller* asker = nullptr);
     // While one lives, the record belongs to a calibration or test that has several steps.
     class CReservation {
     public:
@@ -157,6 +159,7 @@ private:
     int m_attempts = 0; // to write an abort, or to hear an answer
     CClock::TimerId m_timer = 0;
     bool m_wantsFailureMode = false; // once it is known that the device is free
+    CCaller* m_failureModeAsker = nullptr; // who wants to hear it, if anybody
     std::pair<std::uint32_t, EStatus> m_heard; // the latest command and status
     int m_reservations = 0;
 };

@@ -63,8 +63,11 @@ void CFailureModeView::Order(std::uint32_t command)
 
 void CFailureModeView::Query()
 {
-    if (!m_caller.Send(CDeviceCommand::AskFailureModeCommand))
-        QueryLater();
+    const bool isAsked = m_silence.IsRunning() && m_caller.Send(CDeviceCommand::AskFailureModeCommand);
+    if (isAsked)
+        return;
+    m_caller.AskFailureMode(); // a test that runs in the device could not be followed any more
+    QueryLater();
 }
 
 void CFailureModeView::QueryLater()

@@ -92,7 +92,9 @@ TEST_F(MultiStepTestThreads, StopTheValveAlsoAfterAPageChange)
     Apply();
     Press("Start");
     ASSERT_TRUE(Shows("Multi Step Test in progress."));
-    Open(1300);
+    Open(1601); // which asks the device something itself
+    control->GetController().GetClock().Advance(2s);
+    Settle();
     Open(View);
     ASSERT_TRUE(Shows("Multi Step Test in progress."));
     Press("Abort");
