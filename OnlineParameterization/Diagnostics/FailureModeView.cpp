@@ -91,6 +91,8 @@ void CFailureModeView::OnReply(const CDeviceCommand::SReply& reply)
     } else {
         m_query.Stop();
         m_silence.Stop();
+        if (!IsUnmet())
+            m_ordered.reset(); // what comes now is somebody else's
     }
     ShowState();
 }
@@ -98,6 +100,7 @@ void CFailureModeView::OnReply(const CDeviceCommand::SReply& reply)
 void CFailureModeView::OnSilence()
 {
     m_query.Stop();
+    m_caller.Drop(); // the order must not come when nobody expects it any more
     m_hasNoAnswer = std::exchange(m_isWaiting, false);
     ShowState();
 }

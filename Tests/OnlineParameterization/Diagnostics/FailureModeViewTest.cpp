@@ -29,6 +29,16 @@ TEST_F(FailureModeThreads, ShowsWhatTheDeviceSays)
     EXPECT_TRUE(shows("Failure mode activated."));
     control->SavePicture("failure-mode");
 
+    // Somebody else has ended it.
+    positioner.Run([](CPositionerChannel& channel) {
+        const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 164);
+        channel.device.Write(slot, index, { 34, 0, 0, 0, 0, 0, 0, 0, 0 });
+    });
+    clock.Advance(std::chrono::seconds(30));
+    EXPECT_TRUE(shows("Failure mode deactivated."));
+    Press(page, "Activate");
+    EXPECT_TRUE(shows("Failure mode activated."));
+
     // The order goes out although the user leaves at once.
     Press(page, "Deactivate");
     Open(1600);
@@ -50,6 +60,29 @@ TEST_F(FailureModeThreads, ShowsWhatTheDeviceSays)
     SetFault({}, EBusFault::None);
     Press(page, "Deactivate");
     EXPECT_TRUE(shows("Failure mode deactivated."));
+}
+
+TEST_F(FailureModeThreads, SendsNoOrderThatNobodyExpectsAnyMore)
+{
+    const QWidget& page = Open(1601).GetPage();
+    CClock& clock = control->GetController().GetClock();
+    Settle();
+    SetBusTime(std::chrono::seconds(1));
+    positioner.Run([](CPositionerChannel& channel) { channel.requests.clear(); });
+    clock.Advance(std::chrono::seconds(2));
+    ASSERT_TRUE(Waits([&] {
+        bool isBusy = false;
+        positioner.Run([&](CPositionerChannel& channel) { isBusy = !channel.requests.empty(); });
+        return isBusy;
+    }));
+    Press(page, "Activate");
+    clock.Advance(std::chrono::seconds(21));
+    EXPECT_TRUE(HasLabel(page, "There is no response from the device"));
+    SetBusTime({});
+    Settle();
+    positioner.Run([](CPositionerChannel& channel) {
+        EXPECT_EQ(0, std::ranges::count(channel.device.GetCommands(), 33, &SDeviceCommand::request));
+    });
 }
 
 TEST_F(FailureModeThreads, LetTheDeviceGoOutOfServiceForTests)
