@@ -117,6 +117,9 @@ TEST_F(StoredPagesThreads, StoreWhatTheUserHasChangedAndNothingElse)
 
     const QWidget& actuator = Open(3006);
     Type(FindField<CEntryBox>(actuator, "Model Number:"), "A-2040");
+    auto& brand = FindField<CChoiceBox>(Open(3007), "Manufacturer:");
+    brand.setFocus();
+    QTest::keyClicks(&brand, QStringLiteral("harb\t")); // not the brand of the list that begins like this
     Open(1508);
     EXPECT_FALSE(CanClick("OK")) << "a page for reading alone";
     // It stays while he looks at everything else, in another language.
@@ -135,8 +138,8 @@ TEST_F(StoredPagesThreads, StoreWhatTheUserHasChangedAndNothingElse)
     Choose(strokeUnit, otherUnit);
     Press("Apply");
     EXPECT_FALSE(CanClick("Apply"));
-    EXPECT_THAT(
-        FindChanges(before, GetSorted()), testing::ElementsAre("217=" + std::to_string(otherUnit), "67=A-2040"));
+    EXPECT_THAT(FindChanges(before, GetSorted()),
+        testing::ElementsAre("217=" + std::to_string(otherUnit), "67=A-2040", "83=harb"));
     Open(3006);
     const auto units = FindFields<CChoiceBox>(actuator);
     EXPECT_TRUE(std::ranges::any_of(units, [&](const CChoiceBox* unit) {

@@ -89,6 +89,8 @@ QWidget* MakeWidget(QWidget& page, const SPageField& field, int optionGroup)
     case EFieldKind::Choice: {
         auto* choice = new CChoiceBox(&page);
         choice->setEditable(field.isEditable);
+        if (field.isEditable)
+            choice->setCompleter(nullptr); // a name that begins another one may be meant as it is
         return choice;
     }
     case EFieldKind::Check:
