@@ -5,6 +5,9 @@
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/Look.h"
 
+#include <QScrollArea>
+#include <QTimer>
+
 CPageMessage::CPageMessage(QWidget& page, const ITextResource& texts)
     : m_texts(texts)
     , m_cover(nullptr)
@@ -43,8 +46,21 @@ void CPageMessage::Show(EKind kind, const QString& caption, const QStringList& v
     ApplyTexts();
     if (m_cover != nullptr)
         m_cover->setVisible(!caption.isEmpty());
+    if (kind != EKind::Note)
+        ScrollToSight();
     if (onShow)
         onShow();
+}
+
+// The user may have a small window. He may be about to see the page first.
+void CPageMessage::ScrollToSight() const
+{
+    QTimer::singleShot(0, m_sign, [sign = m_sign] {
+        for (QWidget* widget = sign; widget != nullptr; widget = widget->parentWidget()) {
+            if (auto* area = qobject_cast<QScrollArea*>(widget))
+                area->ensureWidgetVisible(sign, 0, 4);
+        }
+    });
 }
 
 void CPageMessage::ApplyTexts()

@@ -28,6 +28,8 @@ public:
     void ApplyTexts(); // in the language of now
 
 private:
+    void ScrollToSight() const;
+
     const ITextResource& m_texts;
     QWidget* const m_cover; // null: the line is there for it alone
     CSharedIcon* const m_sign;
