@@ -33,8 +33,9 @@ button 1508  306  64 120  15  "PB Information" TT_COM_BN_FF_INFORMATION
 // The orders are those in which the values depend on each other.
 constexpr std::uint32_t PositionerOrder[] = { 96, 95, 74, 73, 78, 80, 97 };
 constexpr std::uint32_t CharacteristicIsFixed[] = { 59 }; // it takes a device that is out of service
+constexpr int CharacteristicHint = 335;
 constexpr SStoredPage Positioner { PositionerRows::Table,
-    { PositionerRows::Fields, PositionerOrder, PositionerRows::Pairs, CharacteristicIsFixed } };
+    { PositionerRows::Fields, PositionerOrder, PositionerRows::Pairs, CharacteristicIsFixed }, CharacteristicHint };
 
 constexpr char UnitsFrame[] = R"(
 page 447 146

@@ -4,6 +4,7 @@
 
 CStoredParameters::CStoredParameters(std::int32_t viewId, const SPageContext& context, const SStoredPage& page)
     : CStoredView(viewId, context, page.table)
+    , m_hint(GetFields().Find(page.hint))
     , m_parameters(GetFields(), page.parameters, context.data.GetDescriptions(), DataSource::Offline, GetTexts())
     , m_message(GetPage(), GetTexts())
 {
@@ -25,6 +26,8 @@ void CStoredParameters::RefreshControls()
     CStoredView::RefreshControls();
     m_parameters.ShowAll();
     m_parameters.Enable(GetController().IsEditAllowed());
+    if (m_hint != nullptr)
+        m_hint->setVisible(GetController().IsEditAllowed());
     SetState(m_parameters.GetState());
 }
 

@@ -7,6 +7,7 @@
 struct SStoredPage {
     SPageText table;
     SParameterTable parameters;
+    int hint = 0; // a text for those who may edit; 0: none
 };
 
 // A page that shows parameters of the data set. What the user has entered stays here until the edit model has it
@@ -29,6 +30,7 @@ protected:
 private:
     QString Write(std::uint32_t parameter, const QString& value) const;
 
+    QWidget* const m_hint; // null: none
     CParameterFields m_parameters;
     CPageMessage m_message;
 };

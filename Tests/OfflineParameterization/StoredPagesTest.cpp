@@ -187,10 +187,14 @@ TEST_F(StoredPagesThreads, StayWithWhatTheDtmRefuses)
     Type(model, "D-1");
     Open(3000);
     frame->calls.clear();
+    control->GetWindow().resize(760, 420); // no room for the whole page
     Press("OK");
     QApplication::processEvents();
     EXPECT_EQ(3006, control->GetController().GetActiveViewId());
     EXPECT_TRUE(control->Shows(QStringLiteral("Not stored: 1 of 2 values")));
+    EXPECT_TRUE(std::ranges::any_of(FindFields<CLabel>(actuator), [](const CLabel* label) {
+        return label->text().startsWith(QStringLiteral("Not stored")) && !label->visibleRegion().isEmpty();
+    }));
     ::SavePicture(control->GetWindow(), QStringLiteral("offline-refused"));
     EXPECT_TRUE(model.IsRejected());
     EXPECT_EQ("D-1", model.text().toStdString());
@@ -293,6 +297,8 @@ TEST_F(StoredPagesThreads, ChangeNothingForAnObserver)
     project->Seek(0, EStreamSeek::Set, nullptr);
     ASSERT_TRUE(dtm.Open(CRegisteredDtm::ProgId, project, u"observer"));
     DtmWithControl::Open();
+    for (const auto* label : FindFields<CLabel>(Open(3002)))
+        EXPECT_FALSE(label->isVisible() && label->text().startsWith(QStringLiteral("Note:"))) << "he cannot follow it";
     EXPECT_FALSE(FindField<CEntryBox>(Open(3006), "Model Number:").isEnabled());
     EXPECT_FALSE(CanClick("OK"));
     EXPECT_FALSE(CanClick("Apply"));
