@@ -3,6 +3,7 @@
 #include "OnlineParameterization/ControlFace.h"
 #include "UIFramework/Display/Lamp.h"
 #include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/Label.h"
 
 #include <QProgressBar>
@@ -106,6 +107,8 @@ void CTestView::OnParameter(std::uint32_t parameter)
         return;
     if (m_status == QLatin1String(NotOutOfService) && IsServiceRight())
         ShowStatus("");
+    if (std::exchange(m_wantsResultsAgain, false)) // the device answers again, and still has them
+        return FetchResults();
     EnableButtons();
 }
 
@@ -146,7 +149,7 @@ void CTestView::OnTestChange()
         m_quietAbort.reset();
     const bool isNews = std::exchange(m_shownState, state) != state;
     if (isNews && m_run.IsRunning()) {
-        m_isApplied = m_wantsResults = false;
+        m_isApplied = m_wantsResults = m_wantsResultsAgain = false;
         m_lostFrames = 0;
     }
     if (isNews)
@@ -162,7 +165,7 @@ void CTestView::OnTestChange()
 void CTestView::FetchResults()
 {
     m_wantsResults = true;
-    TryToFetch();
+    UpdateEditability();
 }
 
 void CTestView::TryToFetch()
@@ -229,6 +232,7 @@ void CTestView::OnUploaded()
             return ShowStatus("Vector upload in progress");
     }
     m_wantsResults = false;
+    m_wantsResultsAgain = m_lostFrames > 0 && IsOld();
     const bool hasPositions
         = std::ranges::any_of(m_positions.points, [](const QPointF& point) { return !std::isnan(point.y()); });
     ShowStatus(hasPositions ? "Results plotting completed" : "Results upload failed");
@@ -246,6 +250,7 @@ void CTestView::ClearResults()
 void CTestView::ForgetTest()
 {
     m_lostFrames = 0;
+    m_wantsResults = m_wantsResultsAgain = false;
     if (!m_run.CanAbort())
         m_run.Reset();
     ShowStatus("");
@@ -302,8 +307,11 @@ void CTestView::EnableButtons()
     const bool isFree = !IsBusy();
     const bool mayUse = GetController().IsEditAllowed();
     const auto enable = [this](int button, bool isEnabled) { GetFields().Get<CButton>(button).setEnabled(isEnabled); };
-    // First: from a button that turns grey, the keyboard goes on to the next one.
-    enable(AbortButton, mayUse && (m_run.CanAbort() || IsFetching()));
+    auto& abort = GetFields().Get<CButton>(AbortButton);
+    if (mayUse && (m_run.CanAbort() || IsFetching()))
+        abort.setEnabled(true); // first: from a button that turns grey, the keyboard goes on to the next one
+    else
+        DisableWithHeir(abort, *GetParameters().FindFirstInput());
     if (!isFree) {
         GetParameters().Enable(false);
         enable(ApplyButton, false);

@@ -2,6 +2,7 @@
 
 #include "UIFramework/Display/BarChart.h"
 #include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Focus.h"
 
 #include <algorithm>
 #include <cmath>
@@ -133,7 +134,12 @@ void CTravelHistogramView::EnableButtons()
     enable(SaveButton, isFree && !isEmpty);
     enable(LoadButton, isFree);
     enable(ClearButton, isFree);
-    enable(UploadButton, isFree && GetController().IsEditAllowed());
+    auto& upload = GetFields().Get<CButton>(UploadButton);
+    if (!isFree || !GetController().IsEditAllowed())
+        return DisableWithHeir(upload, m_chart); // which does nothing with it
+    upload.setEnabled(true);
+    if (m_chart.hasFocus())
+        upload.setFocus();
 }
 
 void CTravelHistogramView::ApplyTexts()

@@ -3,6 +3,7 @@
 #include "UIFramework/Display/Plot.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/ChoiceBox.h"
+#include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/Label.h"
 
 #include <algorithm>
@@ -62,7 +63,8 @@ constexpr struct SSpan {
         "25 years trend upload failed" },
 };
 constexpr const char* Variables[] = { "Select", "Position", "Deviation", "Friction" };
-constexpr const char* Titles[] = { "TREND", "Position Trend [%]", "Deviation Trend [%]", "Friction Trend [kPa]" };
+constexpr const char* Titles[] = { "TREND", "POSITION TREND [%]", "DEVIATION TREND [%]", "FRICTION TREND [kPa]" };
+constexpr const char* FileTitles[] = { "TREND", "Position Trend [%]", "Deviation Trend [%]", "Friction Trend [kPa]" };
 const QString Channel = QStringLiteral("Channel 1");
 
 }
@@ -223,18 +225,22 @@ void CTrendView::SetRange(double minimum, double maximum)
 
 void CTrendView::ShowTitle()
 {
-    GetFields().Get<CLabel>(Title).setText(
-        TranslateCaption(GetTexts(), QString::fromLatin1(Titles[m_trends.variable])));
+    const bool isChosen = GetFields().Get<CChoiceBox>(Variable).GetSelected() > 0; // else they are from a file
+    const char* const title = (isChosen ? Titles : FileTitles)[m_trends.variable];
+    GetFields().Get<CLabel>(Title).setText(TranslateCaption(GetTexts(), QString::fromLatin1(title)));
 }
 
 void CTrendView::EnableButtons()
 {
     const bool isRunning = m_upload.IsRunning();
     const bool isFree = !isRunning && !GetController().IsObserver();
-    // First: from a button that turns grey, the keyboard goes on to the next one.
-    GetFields().Get<CButton>(AbortButton).setEnabled(isRunning);
+    auto& abort = GetFields().Get<CButton>(AbortButton);
+    if (isRunning)
+        abort.setEnabled(true); // first: from a button that turns grey, the keyboard goes on to the next one
     auto& variable = GetFields().Get<CChoiceBox>(Variable);
     variable.setEnabled(isFree);
+    if (!isRunning)
+        DisableWithHeir(abort, variable);
     GetFields()
         .Get<CButton>(UploadButton)
         .setEnabled(isFree && GetController().IsEditAllowed() && variable.GetSelected() > 0);

@@ -19,6 +19,13 @@ bool IsMovedByUser(const QWidget& widget, const QFocusEvent& event)
     }
 }
 
+void DisableWithHeir(QWidget& widget, QWidget& heir)
+{
+    if (widget.window()->focusWidget() == &widget)
+        heir.setFocus();
+    widget.setEnabled(false);
+}
+
 CProgramFocus::CProgramFocus(QWidget& widget)
     : m_window(*widget.window())
 {

@@ -52,11 +52,14 @@ TEST_F(RampTestThreads, CanBeAbortedAlsoAfterTheUserWasElsewhere)
     Open(1500);
     OpenTest(RampView, false);
     EXPECT_TRUE(HasLabel(*page, "Ramp Test in progress."));
-    Press("Abort");
+    CButton& abort = *FindFields<CButton>(*page)[3];
+    abort.setFocus();
+    QTest::keyClick(&abort, Qt::Key_Return);
     ASSERT_TRUE(Shows("Ramp Test aborted."));
     EXPECT_TRUE(std::ranges::count(GetCommands(), 255) > 0);
     EXPECT_TRUE(GetCurve("Output Position").empty());
     EXPECT_TRUE(Passes([&] { return IsUsable(*page); }));
+    EXPECT_TRUE(FindField<CChoiceBox>(*page, "Ramp Type:").hasFocus()) << "where one more key does no harm";
     EXPECT_FALSE(CanPress("Start"));
 }
 
@@ -79,6 +82,18 @@ TEST_F(RampTestThreads, FetchWhatEndedMeanwhileAndNameWhatIsMissing)
     EXPECT_TRUE(Waits([&] { return !control->GetController().IsEditAllowed(); }));
     EXPECT_TRUE(CanPress("Save")) << "the curve outlives the connection";
     Connect();
+}
+
+TEST_F(RampTestThreads, FetchAgainWhatALostConnectionHasCost)
+{
+    Start();
+    LetDevicePass(40s);
+    ASSERT_TRUE(Shows("Results upload in progress"));
+    EXPECT_TRUE(dtm.ReleaseCommunication());
+    ASSERT_TRUE(Shows("Results upload failed\nLost Frames: 5"));
+    Connect();
+    ASSERT_TRUE(Shows("Results plotting completed"));
+    EXPECT_EQ(260U, GetCurve("Output Position").size());
 }
 
 TEST_F(RampTestThreads, StartOnlyOutOfService)

@@ -29,8 +29,12 @@ TEST_F(HistogramThreads, ShowsSavesAndLoadsWhatTheDeviceCounts)
     const QWidget& page = Open(1301).GetPage();
     const auto& chart = *FindFields<CBarChart>(page).front();
     EXPECT_FALSE(control->Click(QStringLiteral("Save"))) << "nothing has been counted yet";
-    control->Click(QStringLiteral("Upload"));
+    CButton& upload = *FindFields<CButton>(page).front();
+    upload.setFocus();
+    QTest::keyClick(&upload, Qt::Key_Return);
+    QTest::keyClick(page.window()->focusWidget(), Qt::Key_Return); // once too often
     ASSERT_TRUE(Shows(page, "Histogram upload completed"));
+    EXPECT_TRUE(upload.hasFocus());
     const std::vector<double> bars = chart.GetBars();
     EXPECT_NEAR(100, std::accumulate(bars.begin(), bars.end(), 0.0), 1);
     control->SavePicture("histogram");

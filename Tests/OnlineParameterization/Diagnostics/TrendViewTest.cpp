@@ -63,14 +63,17 @@ TEST_F(TrendThreads, FetchAllSpansOfAValue)
     EXPECT_FALSE(control->Click(QStringLiteral("Upload"))) << "of what?";
     auto& variable = *FindFields<CChoiceBox>(page).front();
     Choose(variable, STrends::Position);
+    variable.setFocus();
     EXPECT_TRUE(control->Click(QStringLiteral("Upload")));
     ASSERT_TRUE(Shows(page, "Trend upload completed."));
+    EXPECT_TRUE(variable.hasFocus()) << "and not Back";
     EXPECT_EQ((std::vector<std::size_t> { 24, 31, 12, 25 }), CountPoints(page));
     ::SavePicture(page, QStringLiteral("page1302-curves"));
     EXPECT_TRUE(control->Click(QStringLiteral("Save")));
 
     positioner.Run([](CPositionerChannel& channel) { channel.device.foreignFrames = 3; });
     Choose(variable, STrends::Friction);
+    EXPECT_TRUE(HasLabel(page, "FRICTION TREND [kPa]"));
     EXPECT_TRUE(control->Click(QStringLiteral("Upload")));
     ASSERT_TRUE(Shows(page, "Trend upload failed."));
     EXPECT_EQ((std::vector<std::size_t> { 0, 31, 12, 25 }), CountPoints(page));
