@@ -111,6 +111,7 @@ void CPressureCalibrationView::Activate()
 {
     CDeviceView::Activate();
     RequestSetup();
+    TakeUnit();
     ChooseSensor();
     m_refresh.CallEach(2s, [this] {
         if (!isVisible())
@@ -194,13 +195,11 @@ void CPressureCalibrationView::TakeBoard()
         m_step.Cancel();
 }
 
+// The shared state has it already, also when it has changed while the page was left.
 void CPressureCalibrationView::TakeUnit()
 {
-    const CDeviceAccess& device = GetContext().device;
-    CDeviceUIState& state = GetContext().state;
-    const std::int32_t code = device.GetValue(PressureUnit).toInt();
-    state.m_pressureUnitText = device.Describe<CEnumParameterDescriptor>(PressureUnit).GetCaption(std::uint32_t(code));
-    if (std::exchange(state.m_pressureUnitCode, code) == code)
+    const std::int32_t code = GetContext().state.m_pressureUnitCode;
+    if (std::exchange(m_unitCode, code) == code)
         return;
     ResetUpperValue(); // the entered value was in another unit
     ShowPressure(false);

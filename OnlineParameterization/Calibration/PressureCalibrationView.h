@@ -34,4 +34,5 @@ private:
     CCalibrationStep m_step;
     CPageTimer m_refresh;
     bool m_wasIdle = true;
+    std::int32_t m_unitCode = GetContext().state.m_pressureUnitCode; // of the entered value
 };

@@ -96,6 +96,20 @@ TEST_F(PressureCalibrationThreads, StopWhenTheSensorsAreGone)
     EXPECT_TRUE(Reaches([&] { return FindButton(page, "Calibrate") != nullptr; }));
 }
 
+// 700 kPa are no 700 bar.
+TEST_F(PressureCalibrationThreads, KeepNoValueOfAnotherUnit)
+{
+    constexpr std::uint8_t Pressures = 182;
+    const QWidget& page = OpenReady();
+    Choose(page, Upper);
+    const auto& value = *FindFields<CEntryBox>(page).at(1);
+    for (const auto& [record, usualValue] : { std::pair { "z12 b0", "101.52" }, { "z12 b2", "7.0" } }) {
+        Put(Pressures, record);
+        EXPECT_TRUE(Reaches([&] { return value.text() == QString::fromLatin1(usualValue); }))
+            << value.text().toStdString();
+    }
+}
+
 TEST_F(PressureCalibrationThreads, LookRightInAnyLanguage)
 {
     for (const auto& [language, name, calibrate] :
