@@ -2,6 +2,7 @@
 
 #include "UIFramework/Control/Clock.h"
 
+#include <cstdint>
 #include <functional>
 
 // How old the values are that the pages show: knows whether the device still answers, and asks it when nobody else
@@ -20,6 +21,8 @@ public:
     // What is shown is old: there is no connection, or the device has left two questions in a row without an answer.
     // True until its first answer.
     bool IsStale() const { return m_isStale; }
+    // Another number each time that the connection was lost, as also happens when the device is switched off.
+    std::uint32_t GetLossCount() const { return m_lossCount; }
     QDateTime GetLastAnswer() const { return m_lastAnswer; } // null: none since the control was opened
 
     std::function<void()> onChange; // of IsStale
@@ -30,7 +33,11 @@ public:
     void Stop();
     void OnAnswer();
     // Of the connection, or of an answer that was waited for long enough.
-    void OnLoss() { SetStale(true); }
+    void OnLoss()
+    {
+        ++m_lossCount;
+        SetStale(true);
+    }
 
 private:
     void Look();
@@ -42,5 +49,6 @@ private:
     bool m_hasAnswered = false; // since the last look
     bool m_hasAsked = false;
     int m_unanswered = 0;
+    std::uint32_t m_lossCount = 0;
     bool m_isStale = true;
 };

@@ -224,6 +224,8 @@ void CAutomaticCalibrationView::OrderLeakTest()
 CAutomaticCalibrationView::EState CAutomaticCalibrationView::Judge(std::uint32_t status) const
 {
     const bool isWhole = m_kind == Whole && m_procedure.CanAbort();
+    if (status == TravelDone && m_procedure.MayHaveRestarted())
+        return Unseen;
     if (status == TravelDone)
         return isWhole ? JudgeTravelEnd(status) : Finished;
     if (isWhole && m_leakTest == ELeakTest::Ordered && (status == IsTight || status == Leaks))
@@ -303,7 +305,7 @@ void CAutomaticCalibrationView::OnChange()
 void CAutomaticCalibrationView::LogStatus()
 {
     const EState state = m_procedure.GetState();
-    if (state != Idle && Judge(m_procedure.GetStatus()) == state)
+    if (state != Idle && state != Unseen && Judge(m_procedure.GetStatus()) == state)
         Log(GetStatusText());
 }
 
@@ -332,15 +334,15 @@ QString CAutomaticCalibrationView::GetResultText() const
     const EState state = m_procedure.GetState();
     const std::uint32_t status = m_procedure.GetStatus();
     if (state == Idle) {
-        const QString text = GetStatusText();
-        const bool isKnown = !GetContext().device.GetValue(CalibrationStatus).isEmpty() && !text.isEmpty();
-        return isKnown ? translate(QStringLiteral("Last status of the device: %1")).arg(translate(text)) : QString();
+        // A device that has only been switched on tells the first one too.
+        const QString text = status != TravelDone ? GetStatusText() : QString();
+        return text.isEmpty() ? text : translate(QStringLiteral("Last status of the device: %1")).arg(translate(text));
     }
     if (state == Starting)
         return translate(QString::fromLatin1(Kinds[m_kind].startText));
     if (state == Aborted)
         return translate(QStringLiteral("ABORTED BY USER"));
-    if (Judge(status) != state)
+    if (state == Unseen || Judge(status) != state)
         return m_procedure.GetText();
     if (state == Failed && status < AirSupplyLow)
         return translate(QStringLiteral("ERROR DETECTED"));

@@ -30,7 +30,7 @@ constexpr SStateText StateTexts[] = {
     { CDeviceProcedure::EState::Aborted, "%1 aborted." },
     { CDeviceProcedure::EState::Failed, "%1 failed." },
     { CDeviceProcedure::EState::Refused, "%1 has not started: the device did not take the command." },
-    { CDeviceProcedure::EState::Unseen, "%1: the device took the command, but has not told whether it ran." },
+    { CDeviceProcedure::EState::Unseen, "%1: the device has not told whether it ran to its end." },
     { CDeviceProcedure::EState::Lost, "%1: the device does not answer. It may still run." },
     { CDeviceProcedure::EState::TimedOut, "%1: the device has not ended it in time." },
 };
@@ -157,7 +157,7 @@ void CDeviceProcedure::OnReply(const CDeviceCommand::SReply& reply)
         return OnAnswer(reply);
     if (isAbort)
         return OnAbortFailed();
-    if (m_state == EState::Aborting)
+    if (m_state == EState::Aborting || reply.command == 0) // whose second half tells more
         return;
     if (reply.command == CDeviceCommand::ContinueCommand && reply.outcome == EOutcome::Refused)
         SetState(EState::Waiting);
@@ -195,6 +195,8 @@ void CDeviceProcedure::OnAnswer(const CDeviceCommand::SReply& answer)
     SetState(state);
 }
 
+bool CDeviceProcedure::MayHaveRestarted() const { return GetContext().answers.GetLossCount() != m_lossCount; }
+
 void CDeviceProcedure::OnParameter(std::uint32_t parameter)
 {
     if (parameter == m_settings.statusParameter && parameter != 0)
@@ -206,6 +208,8 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
     const EState state = m_settings.judge(status);
     const bool mayRun = state == EState::Running || state == EState::Waiting;
     m_answerTime = GetTimeSince({});
+    if (mayRun)
+        m_lossCount = GetContext().answers.GetLossCount();
     if (!IsRunning() && m_state != EState::Lost) {
         m_status = status;
         if (!mayRun || m_isDropped)
@@ -227,7 +231,7 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
     if (m_oldStatus == status && state != EState::Running) {
         const EState end = m_isStartOnItsWay ? EState::Refused : EState::Unseen;
         if (GetTimeSince(m_startTime) > LongestBeginning)
-            SetState(state == EState::Finished ? end : state);
+            SetState(state == EState::Failed || state == EState::Waiting ? state : end);
         return;
     }
     m_oldStatus.reset();
@@ -268,6 +272,7 @@ void CDeviceProcedure::Begin(std::uint32_t command, EState state)
     m_result = 0;
     m_isDropped = m_isAbortFailed = m_isLeftRunning = false;
     m_isStartOnItsWay = state == EState::Starting;
+    m_lossCount = GetContext().answers.GetLossCount();
     m_oldStatus.reset();
     if (m_settings.statusParameter != 0 && state != EState::Waiting)
         m_oldStatus = m_device.GetValue(m_settings.statusParameter).toUInt();
@@ -279,6 +284,7 @@ void CDeviceProcedure::Begin(std::uint32_t command, EState state)
 void CDeviceProcedure::OnActivate()
 {
     m_isDropped = m_isStartOnItsWay = false;
+    m_isAbortWritten = m_isAbortWritten || !m_command.IsAbortDue(); // while the page was left
     m_caller.Follow(m_settings.commands);
     m_startTime = m_answerTime = GetTimeSince({});
     Follow();

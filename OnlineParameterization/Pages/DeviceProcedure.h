@@ -25,7 +25,7 @@ public:
         Aborted,
         Failed,
         Refused, // the device has not begun it
-        Unseen, // the device has taken the start, and nobody has seen it at work
+        Unseen, // nobody has seen it at work, or not to its end
         Lost, // nobody knows what became of it
         TimedOut // the page no longer waits, whatever the device does
     };
@@ -68,6 +68,8 @@ public:
     std::uint32_t GetStatus() const { return m_status; }
     // The device told it before the start, so that it says nothing of this run.
     bool IsFromBefore(std::uint32_t status) const { return m_oldStatus == status; }
+    // Since it was last seen at work: the device then tells what it tells when it is switched on.
+    bool MayHaveRestarted() const;
     std::uint32_t GetResult() const { return m_result; } // CDeviceUIState::GetCommandResultText
     std::uint32_t GetCommand() const { return m_number; } // that has started it; 0: a parameter has
     // The state in words, with the name of the step and, after a failure, the reason.
@@ -111,6 +113,7 @@ private:
     std::uint32_t m_startParameter = 0;
     std::uint32_t m_status = 0;
     std::uint32_t m_result = 0;
+    std::uint32_t m_lossCount = 0; // of connections, when it was last seen at work
     std::optional<std::uint32_t> m_oldStatus; // was there at the start and has not changed since
     bool m_isStartOnItsWay = false; // to the device: what that tells is still of the time before
     bool m_isLeftRunning = false; // perhaps: the user has given it up, and the device was not told

@@ -74,6 +74,11 @@ TEST_F(AutomaticCalibrationThreads, WaitForTheUserWhereTheDeviceDoes)
     });
     const QWidget& page = OpenReady();
     ASSERT_TRUE(Press(page, "Start"));
+    ASSERT_TRUE(Reaches([&] { return FindButton(page, "Continue") != nullptr; }));
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    Press(page, "Continue"); // and it is still the whole calibration
+    LetPass(1s);
+    SetFault({}, EBusFault::None);
     for (const std::uint8_t fault : { 6, 0 }) {
         ASSERT_TRUE(Reaches([&] { return FindButton(page, "Continue") != nullptr; }));
         EXPECT_TRUE(HasLabel(page, "AIR SUPPLY LOW"));
@@ -131,6 +136,37 @@ TEST_F(AutomaticCalibrationThreads, StopTheValveAtOnce)
     EXPECT_TRUE(Says(page, "ABORTED BY USER"));
     LetPass(10s);
     EXPECT_EQ(48, GetStatus());
+    ASSERT_TRUE(Press(page, "OK"));
+
+    // The user has left the page before the device had the abort.
+    ASSERT_TRUE(Press(page, "Start"));
+    ASSERT_TRUE(Says(page, "TRAVEL CALIBRATION IN PROGRESS"));
+    ASSERT_TRUE(Press(page, "Abort"));
+    control->GetController().ActivateView(1400);
+    Settle();
+    Open(1401);
+    EXPECT_TRUE(Says(page, "ABORTED BY USER"));
+}
+
+// A device that has just been switched on tells the same status as one that has found its end positions.
+TEST_F(AutomaticCalibrationThreads, TakeNoRestartOfTheDeviceForAnEnd)
+{
+    const QWidget& page = OpenReady();
+    for (const int kind : { 0, 1 }) {
+        Choose(page, kind);
+        ASSERT_TRUE(Press(page, "Start"));
+        ASSERT_TRUE(Says(page, "TRAVEL CALIBRATION IN PROGRESS"));
+        positioner.Run([](CPositionerChannel& channel) {
+            channel.device = CPositioner();
+            channel.device.speed = 0;
+            channel.device.SetMode(128);
+            channel.AbortConnection();
+        });
+        EXPECT_TRUE(Says(page, "Calibration: the device has not told whether it ran to its end.")) << GetLog(page);
+        LetPass(10s);
+        EXPECT_EQ(0, GetStatus()) << "nothing follows";
+        ASSERT_TRUE(Press(page, "OK"));
+    }
 }
 
 TEST_F(AutomaticCalibrationThreads, MoveTheValveOnlyWhileTheUserLooks)
