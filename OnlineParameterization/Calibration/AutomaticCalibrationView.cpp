@@ -214,7 +214,8 @@ void CAutomaticCalibrationView::Continue()
 
 void CAutomaticCalibrationView::OrderLeakTest()
 {
-    const bool isOrdered = m_procedure.GoOnWith(CalibrationCommand, Kinds[LeakTest].command);
+    const bool isOrdered
+        = !GetContext().state.m_inService && m_procedure.GoOnWith(CalibrationCommand, Kinds[LeakTest].command);
     m_leakTest = isOrdered ? ELeakTest::Ordered : ELeakTest::LeftToUser;
     m_orderTime = GetController().GetClock().GetElapsed();
 }

@@ -28,7 +28,7 @@ private:
         TooEarly,
         Due, // when the first part has ended
         Ordered,
-        LeftToUser // who was away or whose order was lost
+        LeftToUser // who was away, whose order was lost, or whose valve is in service again
     };
 
     void Start();

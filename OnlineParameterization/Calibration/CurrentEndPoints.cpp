@@ -23,7 +23,7 @@ enum EField {
 
 }
 
-CCurrentEndPoints::CCurrentEndPoints(CDeviceView& page, const char* tips)
+CCurrentEndPoints::CCurrentEndPoints(CDeviceView& page, const char* tips, bool isUpper)
     : CPagePart(page)
     , m_tips(tips)
 {
@@ -37,7 +37,7 @@ CCurrentEndPoints::CCurrentEndPoints(CDeviceView& page, const char* tips)
         };
     }
     GetFields().Get<CButton>(ResetButton).onClick = [this] { Reset(); };
-    GetFields().Get<COptionButton>(Lower).setChecked(true);
+    GetFields().Get<COptionButton>(isUpper ? Upper : Lower).setChecked(true);
     Reset();
 }
 

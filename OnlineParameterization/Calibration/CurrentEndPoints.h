@@ -20,7 +20,7 @@ label  451   16 134 200  11  "is set to the same value."
 )";
 
     // The keys of the tips begin with the text.
-    CCurrentEndPoints(CDeviceView& page, const char* tips);
+    CCurrentEndPoints(CDeviceView& page, const char* tips, bool isUpper = false);
 
     std::function<void()> onChoose; // the user has picked an end
     std::function<void()> onChange; // or another current

@@ -3,8 +3,6 @@
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/OptionButton.h"
 
-#include <utility>
-
 namespace {
 
 enum EField { Up = 787, Down = 786 };
@@ -59,11 +57,7 @@ CTransmitterCalibrationView::CTransmitterCalibrationView(std::int32_t viewId, co
     , m_orders(context.command, [this](const auto& reply) { OnReply(reply); })
 {
     m_step.onStart = [this] { Start(CalibrateUpper, CalibrateLower); };
-    m_step.onChange = [this] {
-        if (!std::exchange(m_wasIdle, m_step.IsIdle()) && m_wasIdle)
-            m_end.Reset();
-        Show();
-    };
+    m_step.onChange = [this] { Show(); };
     m_end.onChange = [this] { Show(); };
     m_end.onChoose = [this] { Order(m_end.IsUpper() ? SelectUpper : SelectLower, m_end.GetCurrent()); };
     GetFields().Get<CButton>(Up).onClick = [this] { Start(UpperUp, LowerUp); };

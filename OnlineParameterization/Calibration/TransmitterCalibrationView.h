@@ -23,8 +23,7 @@ private:
     bool CanStart() const;
     void Show();
 
-    CCurrentEndPoints m_end { *this, "TT_TCAV" };
+    CCurrentEndPoints m_end { *this, "TT_TCAV", true }; // the user begins with the other one, which tells the device
     CCalibrationStep m_step;
     CDeviceCommand::CCaller m_orders; // of what takes no time
-    bool m_wasIdle = true;
 };

@@ -71,7 +71,7 @@ bool CDeviceProcedure::Start(std::uint32_t command, double argument)
         return false;
     // The device would go on with the old one, and its end would pass for that of the new one.
     if (m_isLeftRunning)
-        m_caller.Abort();
+        SendAbort();
     Begin(command, EState::Starting);
     return m_caller.Send(command, argument);
 }
@@ -121,6 +121,11 @@ bool CDeviceProcedure::Abort()
     m_isAbortFailed = m_isAbortWritten = false;
     m_startTime = m_answerTime = GetTimeSince({});
     SetState(EState::Aborting);
+    return SendAbort();
+}
+
+bool CDeviceProcedure::SendAbort()
+{
     if (m_settings.abortParameter == 0)
         return m_caller.Abort();
     // A start that has not gone out yet must not come after the abort.

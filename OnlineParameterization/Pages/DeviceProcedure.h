@@ -91,6 +91,7 @@ private:
     void OnAnswer(const CDeviceCommand::SReply& answer);
     void OnStatus(std::uint32_t status);
     void OnAbortFailed();
+    bool SendAbort();
     bool WriteStep(std::uint32_t parameter, std::uint32_t value);
     void Follow();
     void Poll();

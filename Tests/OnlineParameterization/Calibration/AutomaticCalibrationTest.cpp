@@ -183,6 +183,18 @@ TEST_F(AutomaticCalibrationThreads, MoveTheValveOnlyWhileTheUserLooks)
     ASSERT_TRUE(Press(page, "Continue"));
     ASSERT_TRUE(Says(page, "AUTO CALIBRATION COMPLETED")) << GetLog(page);
 
+    // So is a valve that was put in service meanwhile, by hand or by another user.
+    ASSERT_TRUE(Press(page, "OK") && Press(page, "Start"));
+    ASSERT_TRUE(Says(page, "TRAVEL CALIBRATION IN PROGRESS"));
+    Change([](CPositioner& device) { device.SetMode(16); });
+    LetPass(2s);
+    ASSERT_TRUE(Says(page, "CONTINUE?"));
+    EXPECT_EQ(0, GetStatus());
+    EXPECT_FALSE(FindButton(page, "Continue"));
+    Change([](CPositioner& device) { device.SetMode(128); });
+    ASSERT_TRUE(Reaches([&] { return Press(page, "Continue"); }));
+    ASSERT_TRUE(Says(page, "AUTO CALIBRATION COMPLETED")) << GetLog(page);
+
     // An order that is lost is the user's again.
     ASSERT_TRUE(Press(page, "OK") && Press(page, "Start"));
     ASSERT_TRUE(Says(page, "TRAVEL CALIBRATION IN PROGRESS"));

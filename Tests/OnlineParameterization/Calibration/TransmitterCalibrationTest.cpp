@@ -25,6 +25,8 @@ TEST_F(TransmitterCalibrationThreads, TuneAndConfirmEachEnd)
     GetOption(page, "Offline").click();
     ASSERT_TRUE(Reaches([&] { return FindButton(page, "UP") != nullptr; }, 0ms));
     GetOption(page, "Upper value:").click();
+    auto& current = *FindFields<CEntryBox>(page).at(1);
+    Type(current, "20.5"); // what the meter shows
     Settle();
     for (const char* button : { "UP", "UP", "DOWN" }) {
         ASSERT_TRUE(Press(page, button));
@@ -33,7 +35,9 @@ TEST_F(TransmitterCalibrationThreads, TuneAndConfirmEachEnd)
     EXPECT_TRUE(HasLabel(page, "Transmitter High DOWN Calibration is FINISHED"));
     ASSERT_TRUE(Press(page, "Calibrate"));
     ASSERT_TRUE(Says(page, "Transmitter High Calibration is FINISHED", 200ms));
-    EXPECT_EQ("13:0 38:0 37:20 16:20 16:20 17:20 14:20 ", GetCommands());
+    EXPECT_EQ("13:0 38:0 37:20 16:20.5 16:20.5 17:20.5 14:20.5 ", GetCommands());
+    ASSERT_TRUE(Press(page, "OK"));
+    EXPECT_EQ("20.5", current.text().toStdString()) << "for the next step";
 }
 
 TEST_F(TransmitterCalibrationThreads, StopTheDeviceOnCancel)
@@ -41,13 +45,13 @@ TEST_F(TransmitterCalibrationThreads, StopTheDeviceOnCancel)
     Change([](CPositioner& device) { device.isStuck = true; });
     const QWidget& page = OpenByNumber(1405);
     ASSERT_TRUE(Press(page, "Calibrate"));
-    ASSERT_TRUE(Says(page, "Transmitter Low Calibration is IN PROGRESS", 200ms));
+    ASSERT_TRUE(Says(page, "Transmitter High Calibration is IN PROGRESS", 200ms));
     ASSERT_TRUE(Press(page, "Cancel"));
-    EXPECT_TRUE(Says(page, "Transmitter Low Calibration is ABORTED", 200ms));
-    EXPECT_EQ("15:4 255:0 ", GetCommands());
+    EXPECT_TRUE(Says(page, "Transmitter High Calibration is ABORTED", 200ms));
+    EXPECT_EQ("14:20 255:0 ", GetCommands());
 
     ASSERT_TRUE(Press(page, "OK") && Press(page, "Calibrate"));
-    ASSERT_TRUE(Says(page, "Transmitter Low Calibration is IN PROGRESS", 200ms));
+    ASSERT_TRUE(Says(page, "Transmitter High Calibration is IN PROGRESS", 200ms));
     SetFault("WriteRequest", EBusFault::DeviceError);
     ASSERT_TRUE(Press(page, "Cancel"));
     frame->TakeCalls();
@@ -55,7 +59,7 @@ TEST_F(TransmitterCalibrationThreads, StopTheDeviceOnCancel)
     EXPECT_TRUE(std::ranges::any_of(
         frame->calls, [](const std::string& call) { return call.find("the valve may still move") != call.npos; }));
     SetFault({}, EBusFault::None);
-    EXPECT_TRUE(Says(page, "Transmitter Low Calibration is ABORTED", 200ms));
+    EXPECT_TRUE(Says(page, "Transmitter High Calibration is ABORTED", 200ms));
 }
 
 TEST_F(TransmitterCalibrationThreads, ShowWhatTheDeviceTransmits)
