@@ -20,8 +20,11 @@ CModePanel::CModePanel(CDeviceView& page, CPageMessage& message)
     : CPagePart(page)
     , m_message(message)
 {
-    for (int index = 0; const EMode mode : Modes)
-        GetFields().Get<COptionButton>(ModeOptions + index++).onClick = [this, mode] { Pick(mode); };
+    for (int index = 0; const EMode mode : Modes) {
+        auto& option = GetFields().Get<COptionButton>(ModeOptions + index++);
+        option.PickBySpaceOnly();
+        option.onClick = [this, mode] { Pick(mode); };
+    }
 }
 
 std::uint32_t CModePanel::GetPicked() const

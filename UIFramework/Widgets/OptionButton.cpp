@@ -53,7 +53,8 @@ void COptionButton::PickNeighbour(int step)
         if (!option->isEnabled() || !option->isVisible())
             continue;
         option->setFocus(Qt::TabFocusReason);
-        option->click();
+        if (option->m_isPickedByArrows)
+            option->click();
         return;
     }
 }

@@ -12,6 +12,9 @@ public:
 
     CNotice<> onClick { this }; // by the user; setChecked is not told
 
+    // For one that acts at once: the arrow keys then only go past it, and the space bar picks it.
+    void PickBySpaceOnly() { m_isPickedByArrows = false; }
+
 protected:
     void nextCheckState() override;
     void keyPressEvent(QKeyEvent* event) override;
@@ -21,4 +24,5 @@ private:
     void PickNeighbour(int step);
 
     int m_group;
+    bool m_isPickedByArrows = true;
 };

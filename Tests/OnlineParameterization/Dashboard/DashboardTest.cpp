@@ -133,6 +133,8 @@ TEST_F(DashboardThreads, LetsTheUserLeadTheValve)
     EXPECT_EQ(0x80, ReadDevice<std::uint8_t>({ Setpoint.block, Setpoint.index, 4 })) << "a good value";
     EXPECT_EQ(1, std::ranges::count(TakeRequests(), Name("WriteRequest ", Setpoint)));
     EXPECT_TRUE(control->Shows(QStringLiteral("has taken the setpoint 42.5 %")));
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Down);
+    EXPECT_TRUE(Get<COptionButton>().at(0)->isChecked()) << "the setpoint would come from elsewhere";
     control->SavePicture("dashboard-lead");
     EXPECT_TRUE(WaitsFor([&] { return std::abs(Get<CTravelBar>().at(1)->Get().value - 42.5) < 2; })) << "it follows";
     type("500");
