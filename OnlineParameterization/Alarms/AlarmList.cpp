@@ -1,5 +1,7 @@
 #include "OnlineParameterization/Alarms/AlarmList.h"
 
+#include <algorithm>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -101,8 +103,11 @@ void CAlarmList::End()
     m_timer.CallOnce(UntilNextPoll, [this] { PollWhenSeen(); });
     m_alarms.swap(m_next);
     m_isFailing = false;
+    m_isCurrent = true;
     onChange();
 }
+
+void CAlarmList::Update(const SAlarm& alarm) { std::ranges::replace(m_alarms, alarm.id, alarm, &SAlarm::id); }
 
 void CAlarmList::OnSilence()
 {

@@ -15,9 +15,14 @@ public:
     void Poll(); // from the first one on
     bool IsPolling() const { return m_silence.IsRunning(); }
     bool IsFailing() const { return m_isFailing; }
+    // All of them have come since the page was opened.
+    bool IsCurrent() const { return m_isCurrent; }
+    // What the page itself knows of it by now.
+    void Update(const SAlarm& alarm);
     // In the order in which the device tells them.
     const std::vector<SAlarm>& GetAlarms() const { return m_alarms; }
 
+    void OnActivate() override { m_isCurrent = false; }
     void OnLeave() override;
     void OnParameter(std::uint32_t parameter) override;
 
@@ -37,4 +42,5 @@ private:
     std::set<std::uint32_t> m_missing; // of the record that is being read
     int m_record = 0;
     bool m_isFailing = false;
+    bool m_isCurrent = false;
 };

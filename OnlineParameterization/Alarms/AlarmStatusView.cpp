@@ -68,9 +68,11 @@ void CAlarmStatusView::Activate()
     if (!m_hasSetTime)
         m_hasSetTime = SetDeviceTime(GetContext()); // for its log of events
     m_failureMode.CallEach(30s, [this] { GetContext().command.AskFailureMode(); });
+    if (std::exchange(m_hasOpenedAlarm, false))
+        m_alarms.Update(GetContext().state.m_selectedAlarm);
     m_alarms.Poll();
     m_isPollingAll = false;
-    ShowState();
+    ShowAlarms();
 }
 
 void CAlarmStatusView::SetColumns()
@@ -144,6 +146,7 @@ void CAlarmStatusView::OpenInformation()
     if (alarm == nullptr)
         return;
     GetContext().state.m_selectedAlarm = *alarm;
+    m_hasOpenedAlarm = true;
     GetController().ActivateView(1204);
 }
 
@@ -156,9 +159,12 @@ void CAlarmStatusView::PollAll()
 
 void CAlarmStatusView::ShowState()
 {
-    const char* text = m_isPollingAll ? "Read request is in progress"
-        : m_alarms.IsFailing()        ? "The alarms could not be read"
-                                      : "";
+    const char* text = "";
+    if (m_isPollingAll || (!m_alarms.IsCurrent() && !m_alarms.IsFailing()))
+        text = "Read request is in progress";
+    else if (m_alarms.IsFailing())
+        text = "The alarms could not be read";
+    SetPale(m_grid, IsOld() || !m_alarms.IsCurrent());
     GetFields().Get<CLabel>(PollState).setText(TranslateCaption(GetTexts(), QString::fromLatin1(text)));
     GetFields().Get<CButton>(PollAllButton).setEnabled(!m_isPollingAll && !GetController().IsObserver());
 }
@@ -166,7 +172,7 @@ void CAlarmStatusView::ShowState()
 void CAlarmStatusView::OnAgeChanged()
 {
     CDeviceView::OnAgeChanged();
-    SetPale(m_grid, IsOld());
+    ShowState();
     if (!IsOld() && IsActive())
         m_alarms.Poll(); // what has come meanwhile
 }

@@ -34,4 +34,5 @@ private:
     int m_alarmCount = 0; // that the device has told last
     bool m_isPollingAll = false; // at the user's request
     bool m_hasSetTime = false;
+    bool m_hasOpenedAlarm = false; // there the user may have acknowledged it
 };

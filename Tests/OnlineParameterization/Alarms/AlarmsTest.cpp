@@ -103,7 +103,10 @@ TEST_F(AlarmsThreads, AreSeenExplainedAndAcknowledged)
 
     EXPECT_TRUE(control->Click(QStringLiteral("Back")));
     EXPECT_EQ(1200, control->GetController().GetActiveViewId());
-    EXPECT_TRUE(WaitsLong([&] { return grid.GetText(6, 3) == QStringLiteral("ACTIVE & ACK"); }));
+    EXPECT_EQ("ACTIVE & ACK", grid.GetText(6, 3).toStdString()) << "at once";
+    EXPECT_TRUE(grid.graphicsEffect() != nullptr) << "the others have not been read again yet";
+    EXPECT_TRUE(WaitsLong([&] { return grid.graphicsEffect() == nullptr; }));
+    EXPECT_EQ("ACTIVE & ACK", grid.GetText(6, 3).toStdString());
     EXPECT_EQ("Very High", grid.GetText(6, 2).toStdString()) << "its settings are as before";
 }
 
