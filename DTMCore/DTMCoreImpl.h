@@ -101,7 +101,7 @@ private:
     void Register(); // with the framework, once
     void RegisterFunctions();
     void CompleteDeviceType(CDeviceType& deviceType) const;
-    // Throws 538, and tells the user, while a method runs that has to put the device into order at its end.
+    // Throws 538, and tells the user, while a method runs: it may have to stop the valve at its end.
     void VerifyMayLeaveDevice();
     // What is under way ends, and the next request goes to the device at the new address.
     void FollowBusAddress();

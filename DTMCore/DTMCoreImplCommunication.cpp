@@ -62,7 +62,7 @@ bool CDTMCoreImpl::Callback_SetCommunication()
 
 void CDTMCoreImpl::VerifyMayLeaveDevice()
 {
-    if (!GetStateMachine().IsCommunicationSet() || GetDevice().model.GetOperations()->HasNoPendingAbortMethods())
+    if (!GetStateMachine().IsCommunicationSet() || !m_requests.IsAskingUser())
         return;
     SignalError(GetLanguageText(u"METHOD_CANNOT_CANCEL"));
     throw CBaseException(HERE, ErrorCode::DtmBusy, {});

@@ -81,6 +81,19 @@ TEST_F(ConnectionThreads, EndATransferThatMeantAnotherAddress)
     EXPECT_EQ(0, countWrites());
 }
 
+// It may have the valve move, and could not stop it any more.
+TEST_F(ConnectionThreads, KeepTheAddressWhileAMethodRuns)
+{
+    ASSERT_TRUE(StartMethod(u"trav_calib_methode"));
+    ASSERT_TRUE(ServeUntil([&] { return !control->updates.empty() && control->updates.back().starts_with("5000"); }));
+    EXPECT_FALSE(MoveTo(u"5"));
+    EXPECT_THAT(frame->calls, Contains(HasSubstr("must come to its end first")));
+    EXPECT_TRUE(
+        IsAccepted([&](VARIANT_BOOL* answer) { return dtm.As<IMethodInteraction>()->CancelMethod(0, answer); }));
+    EXPECT_TRUE(Finish());
+    EXPECT_TRUE(MoveTo(u"5"));
+}
+
 // The device's thread is waiting for the frame then, and must not be waited for.
 TEST_F(ConnectionThreads, LetNoFrameWaitInsideAnEvent)
 {
