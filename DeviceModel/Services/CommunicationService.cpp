@@ -21,6 +21,7 @@
 
 constexpr const OLECHAR* WriteFailedLogText = u"Error writing parameter";
 constexpr std::int64_t FreshUnitSeconds = 60;
+constexpr std::int64_t FreshRecordSeconds = 5;
 constexpr const OLECHAR* WriteFailedKey = u"ERROR_WRITING_PARAM";
 
 class CCommunicationService::CWriteRequest final : public IWriteRequest {
@@ -143,11 +144,19 @@ private:
         return std::ranges::any_of(m_values, [&](const auto& value) { return value.first == parameterId; });
     }
 
-    // What nobody has entered is the device's own, and not that of a default or of an earlier device.
+    // Somebody else may have changed it since.
+    bool IsOld(std::uint32_t parameterId) const
+    {
+        const std::int64_t age
+            = CParameterBase::GetCurrentTimeStamp() - m_online.GetPrimitiveParameter(parameterId).GetTimeStamp();
+        return m_service.m_selector->HasReadCommand(parameterId) && age > FreshRecordSeconds;
+    }
+
+    // What nobody has entered is the device's own of now, and not that of a default or of an earlier device.
     void ReadRest()
     {
         for (const CTransactionItem& item : m_service.m_assembler->FindTransaction(m_command)->requestItems) {
-            if (!IsEntered(item.parameterId) && m_service.IsUnread(item.parameterId)
+            if (!IsEntered(item.parameterId) && (m_service.IsUnread(item.parameterId) || IsOld(item.parameterId))
                 && m_service.ReadRecord(m_service.GetReadCommandIdentifier(item.parameterId)) != ETransfer::Done)
                 throw CBaseException(HERE, ErrorCode::RequestDenied, {});
         }

@@ -70,6 +70,7 @@ TEST_F(RequestsThreads, MakeSureOfTheDeviceOnEachConnection)
     };
     EXPECT_TRUE(Read(Trans1Deadband));
     ASSERT_TRUE(Finish());
+    EXPECT_TRUE(Hears("151 1"));
     for (const auto& [name, device, unanswered, messages, checks] : cases) {
         SCOPED_TRACE(name);
         frame->TakeCalls();

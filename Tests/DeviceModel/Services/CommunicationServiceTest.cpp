@@ -179,6 +179,15 @@ TEST_F(CommunicationService, WritesNoSettingThatNeitherUserNorDeviceHasSaid)
     EXPECT_THAT(communication.TakeTransfers(), ElementsAre("write 15"));
     EXPECT_THAT(std::exchange(written, {}), ElementsAre("3 2.00 3.00", "4 35 1"));
 
+    communication.records[14] = u"4040000008"; // somebody else has changed the rest meanwhile
+    for (const std::uint32_t parameterId : { Quality, Limits })
+        online.GetPrimitiveParameter(parameterId).RenewTimeStamp(CParameterBase::GetCurrentTimeStamp() - 60);
+    enter(Value, u"2");
+    communication.RequestWrite(Value)->Send();
+    EXPECT_THAT(communication.TakeTransfers(), ElementsAre("read 14", "write 15"));
+    EXPECT_EQ(u"4000000008", communication.records[14]);
+    written.clear();
+
     communication.ForgetReadValues(); // another device
     communication.onTransfer = [this] {
         if (communication.transfers.back() == "read 14")
