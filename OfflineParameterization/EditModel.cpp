@@ -73,6 +73,9 @@ void CEditModel::UpdateUI(std::int32_t kind, const _bstr_t& data)
         if (!m_isTransferring)
             TakeNewData();
         break;
+    case ControlUpdate::LayoutChanged:
+        RebuildShownView();
+        break;
     default:
         break;
     }
@@ -139,6 +142,16 @@ void CEditModel::RefreshPages() const
 {
     GetController().RefreshAllViews();
     RefreshFields(GetController().GetActiveViewId());
+}
+
+void CEditModel::RebuildShownView() const
+{
+    const std::int32_t viewId = GetController().GetActiveViewId();
+    const auto* view = GetController().GetView(viewId);
+    if (view == nullptr || !view->HasControls())
+        return;
+    GetController().RemoveView(viewId);
+    GetController().ActivateView(viewId);
 }
 
 void CEditModel::RefreshFields(std::int32_t viewId) const

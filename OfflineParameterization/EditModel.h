@@ -41,7 +41,9 @@ private:
     // The data set holds something else now. What the user has entered stays, and nothing else is left to store.
     void TakeNewData();
     void RefreshPages() const;
-    void RefreshFields(std::int32_t viewId) const; // of a page that the DTM describes
+    // Of a page that the DTM describes.
+    void RefreshFields(std::int32_t viewId) const;
+    void RebuildShownView() const;
 
     void EnableButtons() const;
     bool MayStore() const { return !m_isTransferring && IsEditAllowed(); }

@@ -136,6 +136,7 @@ TEST_F(BothControlsThreads, KeepTheDataSetAndTheDeviceApart)
     EXPECT_TRUE(QTest::qWaitFor([&] { return window->IsSettled(); }, LongWait));
     Choose("Offline parameterization");
     Type(OpenActuator(), "PLAN-1");
+    QApplication::processEvents();
     SavePicture(*window, QStringLiteral("offline-in-frame"));
     Press("OK");
     EXPECT_TRUE(QTest::qWaitFor([&] { return GetTabs().count() <= 1; }, LongWait));

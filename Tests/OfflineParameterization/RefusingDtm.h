@@ -5,7 +5,7 @@
 #include "Platform/Fdt/Controls.h"
 #include "Platform/Text/Variant.h"
 
-// Stands before the DTM and refuses the values of one parameter, or to store them.
+// Stands before the DTM and refuses the values of one parameter, or to store them, or describes a page of its own.
 class CRefusingDtm final : public ComObject<IDTMBaseServices, IParameterAccess> {
 public:
     CRefusingDtm(const CHostedDtm& dtm, LONG parameter)
@@ -16,6 +16,7 @@ public:
     }
 
     bool failsToStore = false;
+    _bstr_t layout; // of the page; empty: the DTM's
 
     HRESULT QueryInterface(REFIID iid, void** object) override
     {
@@ -29,9 +30,9 @@ public:
         *errorText = _variant_t(_bstr_t(u"Not today")).Detach();
         return S_OK;
     }
-    HRESULT GetLayoutDescription(BSTR progId, LONG source, BSTR* layout) override
+    HRESULT GetLayoutDescription(BSTR progId, LONG source, BSTR* result) override
     {
-        return m_dtm->GetLayoutDescription(progId, source, layout);
+        return m_dtm->GetLayoutDescription(progId, source, result);
     }
     HRESULT GetViewDataForUser(BSTR progId, LONG source, LONG view, BSTR* data) override
     {
@@ -56,9 +57,12 @@ public:
     {
         return m_dtm->GetDataSourceOfFunction(call, source);
     }
-    HRESULT GetLayoutDescriptionById(BSTR progId, LONG source, LONG view, BSTR* layout) override
+    HRESULT GetLayoutDescriptionById(BSTR progId, LONG source, LONG view, BSTR* result) override
     {
-        return m_dtm->GetLayoutDescriptionById(progId, source, view, layout);
+        if (layout.empty())
+            return m_dtm->GetLayoutDescriptionById(progId, source, view, result);
+        *result = layout.Copy();
+        return S_OK;
     }
 
     HRESULT CloseRequest(BSTR invokeId) override { return m_services->CloseRequest(invokeId); }

@@ -39,6 +39,12 @@ protected:
             QTest::keyClick(&choice, Qt::Key_Down);
     }
 
+    bool AsksToClose(std::uint32_t longestWait) const
+    {
+        const auto isAsked = [](const std::string& call) { return call.starts_with("CloseActiveX"); };
+        return ServeUntil([&] { return std::ranges::any_of(frame->calls, isAsked); }, longestWait);
+    }
+
     static std::string Enter(const CHostedDtm& owner, LONG parameter, const _bstr_t& value)
     {
         _variant_t reason;
@@ -200,12 +206,7 @@ TEST_F(StoredPagesThreads, StayWithWhatTheDtmRefuses)
     EXPECT_EQ("D-1", model.text().toStdString());
     EXPECT_EQ("Somebody", GetStored(dtm, 66));
     EXPECT_FALSE(CanClick("OK"));
-    EXPECT_FALSE(ServeUntil(
-        [&] {
-            return std::ranges::any_of(
-                frame->calls, [](const std::string& call) { return call.starts_with("CloseActiveX"); });
-        },
-        200));
+    EXPECT_FALSE(AsksToClose(200));
 }
 
 TEST_F(StoredPagesThreads, StayWhenTheDataSetCannotBeStored)
@@ -226,6 +227,42 @@ TEST_F(StoredPagesThreads, StayWhenTheDataSetCannotBeStored)
     frame->calls.clear();
     Press("Apply");
     EXPECT_THAT(frame->calls, testing::Contains(testing::StartsWith("SaveRequest")));
+}
+
+TEST_F(StoredPagesThreads, AskBeforeTheyLoseWhatTheDtmKeepsForThem)
+{
+    EXPECT_TRUE(control->Close());
+    const ComPtr<CRefusingDtm> describing = MakeObject<CRefusingDtm>(dtm, 0);
+    const auto describe = [&](const _bstr_t& label) {
+        describing->layout = u"<UILayoutDescription><ApplicationArea><GenericView viewId='4000'><FdtTextControl "
+                             u"controlId='1' tag='67' stringLength='16' label='"
+            + label + u"'/></GenericView></ApplicationArea></UILayoutDescription>";
+    };
+    describe(u"Number");
+    control.emplace(ComPtr<IDispatch>(describing), u"UI");
+    CUIController& controller = control->GetController();
+    QApplication::processEvents();
+    controller.ActivateView(4000);
+    describe(u"Serial number");
+    controller.OnUpdateUI(ControlUpdate::LayoutChanged, {});
+    EXPECT_TRUE(control->Shows(QStringLiteral("Serial number")));
+
+    CEntryBox& entry = *FindAll<CEntryBox>(controller.GetView(4000)->GetPage()).front();
+    Type(entry, "F-4");
+    QTest::keyClick(&entry, Qt::Key_Return);
+    EXPECT_EQ("F-4", GetStored(dtm, ActuatorSerialNumber));
+    const auto answer = [&](const _bstr_t& button) {
+        frame->text = u"<FDT xmlns='x-schema:FDTUserMessageSchema.xml'><FDTUserMessageResponse resultMessage='" + button
+            + u"'/></FDT>";
+        frame->calls.clear();
+        Press("Cancel");
+    };
+    answer(u"buttonNo");
+    EXPECT_THAT(frame->calls, testing::ElementsAre(testing::HasSubstr("lose the changes?")));
+    EXPECT_EQ("F-4", GetStored(dtm, ActuatorSerialNumber));
+    answer(u"buttonYes");
+    EXPECT_TRUE(AsksToClose(10000));
+    EXPECT_EQ("", GetStored(dtm, ActuatorSerialNumber));
 }
 
 // The bus is slow, the DTM takes no more requests, and the project is closed right after OK.
