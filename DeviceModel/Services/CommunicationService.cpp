@@ -315,6 +315,17 @@ void CCommunicationService::ExecuteWriteCommand(const CCommandIdentifier& comman
     const _bstr_t record = m_assembler->AssembleWriteData(command, values);
     if (WriteRecord(command, [&] { return record; }) != ETransfer::Done)
         RefuseCommand();
+    if (!m_isExecutingAction && m_writtenHandler)
+        LogFailureOf({}, HERE, [&] { TellWritten(command, values); });
+}
+
+// The store held them before, so that nobody knows what they replace.
+void CCommunicationService::TellWritten(const CCommandIdentifier& command, const IVirtualMemory& values) const
+{
+    std::vector<SWrittenValue> written;
+    for (const CTransactionItem& item : m_assembler->FindTransaction(command)->requestItems)
+        written.push_back({ item.parameterId, {}, values.GetPrimitiveParameter(item.parameterId).GetDisplayValue() });
+    m_writtenHandler(written);
 }
 
 void CCommunicationService::RefuseCommand()
@@ -505,6 +516,8 @@ bool CCommunicationService::ExecuteAction(std::uint32_t parameterId, EParameterA
 {
     if (m_actionExecutor == nullptr)
         return true;
+    const CAtScopeEnd restore(
+        [this, wasExecuting = std::exchange(m_isExecutingAction, true)] { m_isExecutingAction = wasExecuting; });
     bool isDone = true;
     const CBaseException failure = CaptureFailure(HERE, [&] {
         const auto* parameter = dynamic_cast<const CPrimitiveParameter*>(m_parameters.GetParameter(parameterId));

@@ -102,6 +102,7 @@ private:
     bool WriteParameter(const IVirtualMemory& values, std::uint32_t parameterId, bool refreshDependents);
     ETransfer WriteRecord(const CCommandIdentifier& command, const RecordSource& getRecord);
     void Write(const CCommandIdentifier& command, const RecordSource& getRecord);
+    void TellWritten(const CCommandIdentifier& command, const IVirtualMemory& values) const;
     // For a command that moved nothing: nobody else would report it.
     [[noreturn]] void RefuseCommand();
     void RefreshDependentParameters(std::uint32_t parameterId);
@@ -129,5 +130,6 @@ private:
     bool m_isCommunicating = false; // as the controls know it
     bool m_isRefreshingDependents = false;
     bool m_isReadingForControls = false;
+    bool m_isExecutingAction = false;
     std::set<std::uint32_t> m_readUnits; // at least once
 };

@@ -187,6 +187,9 @@ TEST_F(CommunicationService, WritesNoSettingThatNeitherUserNorDeviceHasSaid)
     EXPECT_THAT(communication.TakeTransfers(), ElementsAre("read 14", "write 15"));
     EXPECT_EQ(u"4000000008", communication.records[14]);
     written.clear();
+    communication.ExecuteWriteCommand({ 15, 0 }, online); // of a method
+    EXPECT_THAT(communication.TakeTransfers(), ElementsAre("write 15"));
+    EXPECT_THAT(std::exchange(written, {}), ElementsAre("3  2.00", "4  2", "5  0"));
 
     communication.ForgetReadValues(); // another device
     communication.onTransfer = [this] {
