@@ -41,9 +41,9 @@ button  31 233  78  84  15  TT_COM_BN_SERVICE_CHANGE
 button  32 229  78  40  15  "Yes" hidden TT_COM_BN_SERVICE_CHANGE_YES
 button  33 282  78  40  15  "No" hidden TT_COM_BN_SERVICE_CHANGE_NO
 label    - 325  60  45  10  "Target Mode:" soft
-label   26 371  59  72  12  chip TT_DB_ED_TARGET_MODE
+label   26 371  59  71  12  chip TT_DB_ED_TARGET_MODE
 label    - 325  80  45  10  "Actual Mode:" soft
-label   27 371  79  72  12  chip TT_DB_ED_ACTUAL_MODE
+label   27 371  79  71  12  chip TT_DB_ED_ACTUAL_MODE
 
 group    - 103 101 284 105  "Health Status"
 label    - 151 107  44  10  "No Alarm" centre soft

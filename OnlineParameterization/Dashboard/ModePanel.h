@@ -22,6 +22,7 @@ public:
 
     void AllowChoice(bool isAllowed);
 
+    void OnActivate() override { m_reported = 0; } // may have changed meanwhile
     void Refresh() override { ShowTexts(); }
     void OnParameter(std::uint32_t parameter) override;
     void OnWriteFailed(std::uint32_t parameter) override;
