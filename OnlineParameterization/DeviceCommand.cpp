@@ -309,6 +309,5 @@ void CDeviceCommand::AskFailureModeNow(EStatus status, bool isNews)
     if (isNews)
         AskFailureMode();
     else
-        m_waiting.push_back(
-            { .number = AskFailureModeCommand, .caller = std::exchange(m_failureModeAsker, nullptr) });
+        m_waiting.push_back({ .number = AskFailureModeCommand, .caller = std::exchange(m_failureModeAsker, nullptr) });
 }

@@ -14,14 +14,14 @@ namespace {
 enum EField { List = 657, Refresh = 876, Abort = 883, Status = 886, Progress = 888 };
 
 constexpr char Table[] = R"(
-page 447 362
-group      -   6  48 440 274  "Event Log"
-grid     657  12  61 428 256  TT_LOG_GRID_EVENTS
-group      -   7 325 440  35  "Actions:"
-button   876  16 338  74  15  "Refresh Log" TT_ELOV_BN_REFRESHLOG
-button   883  97 338  50  15  "Abort" disabled TT_ELOV_BN_ABORT
-label    886 156 341 142  18  wrapped
-progress 888 334 342 104   7  hidden
+page 447 316
+group      -   6  48 440 228  "Event Log"
+grid     657  12  61 428 210  TT_LOG_GRID_EVENTS
+group      -   6 279 440  35  "Actions:"
+button   876  16 292  74  15  "Refresh Log" TT_ELOV_BN_REFRESHLOG
+button   883  97 292  50  15  "Abort" disabled TT_ELOV_BN_ABORT
+label    886 156 295 142  18  wrapped
+progress 888 334 296 104   7  hidden
 )";
 
 constexpr std::uint32_t UploadCommand = 39;

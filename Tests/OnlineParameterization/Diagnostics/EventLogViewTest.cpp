@@ -38,6 +38,9 @@ TEST_F(EventLogThreads, ListsWhatTheDeviceHasLogged)
     EXPECT_LE(8, events.filter(QStringLiteral("Alarm ON/")).size());
     EXPECT_FALSE(events.contains(QStringLiteral("Alarm ON/"))) << "each names its alarm";
     control->SavePicture("event-log");
+    const auto buttons = FindFields<CButton>(page);
+    EXPECT_TRUE(std::ranges::none_of(buttons, [](const CButton* button) { return button->visibleRegion().isEmpty(); }))
+        << "they are in sight also in a small window";
 
     // What another command has left there is no event.
     positioner.Run([](CPositionerChannel& channel) { channel.device.foreignFrames = 3; });
