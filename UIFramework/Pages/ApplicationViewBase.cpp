@@ -134,10 +134,12 @@ void CApplicationViewBase::KillTimer(std::int32_t id)
 
 bool CApplicationViewBase::focusNextPrevChild(bool next)
 {
-    if (isEnabled() && isVisible())
+    const QWidget* from = window()->focusWidget();
+    const bool isMovedByUser = from == nullptr || (from->isEnabled() && from->isVisible());
+    if (isEnabled() && isVisible() && isMovedByUser)
         return QScrollArea::focusNextPrevChild(next);
     const CProgramFocus scope(*this);
-    return QScrollArea::focusNextPrevChild(next);
+    return QWidget::focusNextPrevChild(next); // without scrolling the page away from under the mouse
 }
 
 void CApplicationViewBase::keyPressEvent(QKeyEvent* event)

@@ -1,6 +1,9 @@
 #include "Tests/UIFramework/Control/FakeController.h"
+#include "Tests/UIFramework/ShownWindow.h"
+#include "UIFramework/Widgets/Button.h"
 
 #include <QApplication>
+#include <QScrollBar>
 #include <QTest>
 
 #include <gtest/gtest.h>
@@ -104,6 +107,30 @@ TEST_F(ApplicationViewBase, HasTimersWhileItIsActive)
     page.Deactivate();
     controller.clock.Advance(milliseconds(9000));
     EXPECT_EQ(0, page.last);
+}
+
+// A button that turns grey when it is pressed must not move the others away from under the mouse.
+TEST_F(ApplicationViewBase, ScrollsOnlyWithTheUser)
+{
+    CShownWindow window;
+    view.setParent(&window);
+    view.resize(window.size());
+    view.GetPage().setMinimumHeight(2000);
+    std::vector<CButton*> buttons;
+    for (const int place : { 0, 10, 1900 }) {
+        buttons.push_back(new CButton(&view.GetPage()));
+        buttons.back()->move(0, place);
+    }
+    window.Show();
+    buttons[1]->setFocus();
+    buttons[1]->setEnabled(false);
+    EXPECT_TRUE(buttons[2]->hasFocus());
+    EXPECT_EQ(0, view.verticalScrollBar()->value());
+    buttons[0]->setFocus();
+    QTest::keyClick(buttons[0], Qt::Key_Tab);
+    EXPECT_TRUE(buttons[2]->hasFocus());
+    EXPECT_LT(0, view.verticalScrollBar()->value());
+    view.setParent(nullptr);
 }
 
 TEST_F(ApplicationViewBase, AsksForItsOwnHelp)
