@@ -131,6 +131,9 @@ void CProjectDevice::Leave()
 
 bool CProjectDevice::Advance()
 {
+    // Half a data set would stay in the device.
+    if (IsWritingToDevice() && !m_isLeaving)
+        return true;
     const bool mustClose = m_mustReopen || m_aim == EAim::Closed;
     if (m_dtm != nullptr && mustClose && !m_isLeaving && !CloseControls()) {
         GiveUp();

@@ -7,6 +7,7 @@
 #include <QListWidget>
 #include <QMenuBar>
 #include <QMessageBox>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTabBar>
 #include <QTabWidget>
@@ -249,7 +250,11 @@ TEST_F(FrameWindow, WritesToTheDeviceOnlyForWhoeverMayAndMeansIt)
     EXPECT_TRUE(OnDialog(answer(QMessageBox::No)));
     QTest::qWait(1);
     EXPECT_TRUE(window->GetCurrentDevice()->IsConnected());
+    Choose("Settings", "Deutsch"); // for which the DTM has to leave the device
+    EXPECT_TRUE(Settles());
+    EXPECT_FALSE(window->findChild<QPlainTextEdit*>()->toPlainText().contains(QStringLiteral("without success")));
 
+    choose(QMessageBox::Yes);
     if (window->GetCurrentDevice()->IsTransferring())
         Choose("Device", "Cancel the transfer");
     EXPECT_TRUE(QTest::qWaitFor([&] { return Find("Device", Write)->isEnabled(); }));
