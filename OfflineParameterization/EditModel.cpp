@@ -204,8 +204,8 @@ void CEditModel::EnableButtons() const
         return;
     const bool isIdle = !m_isTransferring;
     const bool isValid = GetController().GetNavigationArea()->GetMaxState() != std::uint32_t(EDataState::Error);
-    const bool canStore = MayStore() && m_canStore && isValid
-        && GetController().GetActiveViewId() != ControlFace::BusInformation;
+    const bool canStore
+        = MayStore() && m_canStore && isValid && GetController().GetActiveViewId() != ControlFace::BusInformation;
     IActionArea& actions = *GetController().GetActionArea();
     actions.EnableButton(ControlFace::Ok, canStore);
     actions.EnableButton(ControlFace::Apply, canStore);
