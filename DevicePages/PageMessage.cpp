@@ -46,7 +46,7 @@ void CPageMessage::Show(EKind kind, const QString& caption, const QStringList& v
     ApplyTexts();
     if (m_cover != nullptr)
         m_cover->setVisible(!caption.isEmpty());
-    if (kind != EKind::Note)
+    if (kind != EKind::Note && scrollsToSight)
         ScrollToSight();
     if (onShow)
         onShow();

@@ -20,6 +20,7 @@ public:
     CPageMessage(QWidget& page, const ITextResource& texts, const QRect& place);
 
     std::function<void()> onShow; // also when it was cleared
+    bool scrollsToSight = true; // in a small window; else the buttons of the page stay where they are
 
     enum class EKind { Note, Success, Failure };
     // A caption in English, with "%1" and so on for the values.

@@ -2,6 +2,8 @@
 #include "UIFramework/Display/Lamp.h"
 #include "UIFramework/Widgets/ListBox.h"
 
+#include <QScrollBar>
+
 namespace {
 
 using namespace std::chrono_literals;
@@ -36,6 +38,8 @@ TEST_F(MultiStepTestThreads, ShowHowTheValveFollowsEachStep)
 {
     OpenTest(View);
     Apply();
+    QApplication::processEvents();
+    EXPECT_EQ(0, control->GetController().GetView(View)->verticalScrollBar()->value()) << "Start is where it was";
     const auto& setpoints = GetCurve("Input Setpoint");
     ASSERT_EQ(18U, setpoints.size());
     EXPECT_EQ((std::vector<QPointF> { { 2, 50 }, { 2, 60 }, { 4, 60 }, { 4, 50 }, { 6, 50 }, { 6, 40 } }),
