@@ -86,7 +86,9 @@ void CTestView::ApplySettings()
 void CTestView::UpdateEditability()
 {
     CParameterView::UpdateEditability();
-    if (m_isApplying && !IsReading()) {
+    if (IsReading()) {
+        m_isApplied = false; // the device may hold other settings than those whose way is shown
+    } else if (m_isApplying) {
         m_isApplying = false;
         m_isApplied = IsLoaded() && !GetParameters().IsChanged();
         if (m_isApplied) {

@@ -109,4 +109,21 @@ TEST_F(RampTestThreads, StartOnlyOutOfService)
     EXPECT_TRUE(Passes([&] { return !CanPress("Start"); }));
 }
 
+TEST_F(RampTestThreads, StartOnlyOnTheWayThatIsShown)
+{
+    OpenTest(RampView);
+    Press("Apply");
+    ASSERT_TRUE(Passes([&] { return CanPress("Start"); }));
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 162);
+    positioner.Run([&](CPositionerChannel& channel) { // another user has other plans
+        Bytes settings;
+        channel.device.Read(slot, index, settings);
+        settings.at(2) += 1;
+        channel.device.Write(slot, index, settings);
+    });
+    EXPECT_TRUE(control->Click(QStringLiteral("Read")));
+    EXPECT_TRUE(Passes([&] { return IsUsable(*page); }));
+    EXPECT_FALSE(CanPress("Start"));
+}
+
 }
