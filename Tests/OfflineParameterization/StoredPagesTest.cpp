@@ -11,6 +11,7 @@ enum EParameter : std::uint32_t {
     ActuatorSerialNumber = 67,
     CutOffLow = 73,
     CutOffHigh = 74,
+    StrokeLength = 216,
     StrokeLengthUnit = 217,
     SpringUpper = 226
 };
@@ -153,6 +154,15 @@ TEST_F(StoredPagesThreads, StoreWhatTheUserHasChangedAndNothingElse)
             == control->GetController().GetTextResource().GetText(QStringLiteral("TT_ACOV_CMB_STROKE_LENGTH_UNIT"))
             && unit->GetSelected() == otherUnit;
     }));
+
+    // A length is meant in the unit beside it, whatever another page says.
+    Type(FindField<CEntryBox>(actuator, "Stroke Length:"), "61");
+    Open(3003);
+    Choose(strokeUnit, 1 - otherUnit);
+    Press("Apply");
+    EXPECT_EQ("61", GetStored(dtm, StrokeLength));
+    EXPECT_EQ(std::to_string(otherUnit), GetStored(dtm, StrokeLengthUnit));
+    EXPECT_EQ(otherUnit, strokeUnit.GetSelected());
 }
 
 TEST_F(StoredPagesThreads, StoreNothingThatIsWrong)
