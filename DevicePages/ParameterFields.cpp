@@ -571,8 +571,8 @@ bool CParameterFields::IsConfirmed(std::uint32_t parameter) const
 bool CParameterFields::SetRefused(std::uint32_t parameter, const QString& reason)
 {
     SField* field = Find(parameter);
-    // What the data set holds anyway needs no mark.
-    if (field == nullptr || IsSame(field->row, GetEntered(*field), field->known.exact))
+    // What the data set holds anyway needs no mark, and a number that takes two parameters only one.
+    if (field == nullptr || !field->isApplied || IsSame(field->row, GetEntered(*field), field->known.exact))
         return false;
     SetRefused(*field, reason);
     return true;

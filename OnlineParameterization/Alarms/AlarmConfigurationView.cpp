@@ -82,8 +82,9 @@ CAlarmConfigurationView::CAlarmConfigurationView(std::int32_t viewId, const SPag
     m_enables.onRead = [this](const auto& enables) { Take(enables); };
     m_enables.onSilence = [this] {
         m_isReading = false;
-        const bool hasWritten = m_outcome == EOutcome::Writing;
-        ShowOutcome(hasWritten ? EOutcome::NotConfirmed : EOutcome::NotRead);
+        ShowOutcome(m_outcome != EOutcome::Writing ? EOutcome::NotRead
+                : m_hasWriteFailed                 ? EOutcome::NotWritten
+                                                   : EOutcome::NotConfirmed);
     };
     for (const int option : { SelectAll, UnselectAll, WithSpring, WithoutSpring })
         GetFields().Get<CCheckBox>(option).onClick = [this, option] { Choose(option); };
@@ -237,13 +238,17 @@ void CAlarmConfigurationView::OnApply()
     const auto [accepted, refused] = m_enables.Write(m_device, m_wanted);
     if (accepted + refused == 0)
         return ShowOutcome(EOutcome::Unchanged);
+    m_hasWriteFailed = refused != 0;
     m_outcome = EOutcome::Writing;
     Read(); // tells what the device has taken
 }
 
 void CAlarmConfigurationView::OnWriteFailed(std::uint32_t parameter)
 {
-    if (CAlarmEnables::IsWord(parameter) && !m_isReading)
+    if (!CAlarmEnables::IsWord(parameter))
+        return;
+    m_hasWriteFailed = true;
+    if (!m_isReading)
         ShowOutcome(EOutcome::NotWritten);
 }
 

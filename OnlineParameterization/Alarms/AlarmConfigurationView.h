@@ -50,5 +50,6 @@ private:
     EOutcome m_outcome = EOutcome::None;
     bool m_isLoaded = false; // everything has come
     bool m_isReading = false;
+    bool m_hasWriteFailed = false; // and nobody knows yet what the device holds
     bool m_isTransferring = false; // the whole data set, from or to the device
 };

@@ -294,26 +294,39 @@ void COutputAlarmView::ShowSettings(std::uint32_t id)
     const auto* alarm = std::ranges::find(OutputAlarms, id, &SOutputAlarm::id);
     const CDeviceAccess& device = GetContext().device;
     m_isOn[id] = device.GetValue(CAlarmSettings::IsOn);
-    const bool isWritten = m_written == id;
-    if (isWritten)
-        m_written = 0;
-    bool isTaken = true;
-    for (const auto& [field, parameter] : { std::pair(alarm->categoryField, CAlarmSettings::Category),
-             std::pair(alarm->priorityField, CAlarmSettings::Priority) }) {
-        GetParameters().ShowValue(field, device.GetValue(parameter));
-        if (!isWritten || !GetParameters().IsChanged(field))
-            continue;
-        OnOwnWriteFailed(field);
-        isTaken = false;
-    }
-    // The alarm would do its work and never be reported.
-    if (isWritten && isTaken && m_isOn[id] != GetParameters().GetValue(alarm->isOnField))
-        OnOwnWriteFailed(alarm->isOnField);
+    GetParameters().ShowValue(alarm->categoryField, device.GetValue(CAlarmSettings::Category));
+    GetParameters().ShowValue(alarm->priorityField, device.GetValue(CAlarmSettings::Priority));
+    if (m_written == id)
+        CheckWrittenSettings();
     std::erase(m_awaited, id);
     if (m_awaited.empty())
         return CParameterView::OnParameter(CAlarmSettings::Alarm);
     OnReadProgress();
     m_settings.Read(m_awaited.front());
+}
+
+// Marks what the device, as far as is known, does not hold.
+void COutputAlarmView::CheckWrittenSettings()
+{
+    const auto* alarm = std::ranges::find(OutputAlarms, std::exchange(m_written, 0), &SOutputAlarm::id);
+    bool isTaken = true;
+    for (const int field : { alarm->categoryField, alarm->priorityField }) {
+        if (!GetParameters().IsChanged(field))
+            continue;
+        OnOwnWriteFailed(field);
+        isTaken = false;
+    }
+    // The alarm would do its work and never be reported.
+    if (isTaken && m_isOn[alarm->id] != GetParameters().GetValue(alarm->isOnField))
+        OnOwnWriteFailed(alarm->isOnField);
+}
+
+void COutputAlarmView::OnWriteFailed(std::uint32_t parameter)
+{
+    if (parameter != CAlarmSettings::Alarm || IsReading())
+        CParameterView::OnWriteFailed(parameter);
+    else if (m_written != 0)
+        CheckWrittenSettings();
 }
 
 // The valve may follow at once: what stops an alarm comes before its limits, and the alarm is switched on last.

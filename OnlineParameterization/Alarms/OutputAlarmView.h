@@ -15,12 +15,14 @@ public:
 
 protected:
     void OnParameter(std::uint32_t parameter) override;
+    void OnWriteFailed(std::uint32_t parameter) override;
     void RequestReads(const std::vector<std::uint32_t>& parameters) override;
     void RequestWrites(const std::vector<std::uint32_t>& parameters) override;
     CParameterFields::SOutcome WriteOwn(int applyButton) override;
 
 private:
     void ShowSettings(std::uint32_t alarm);
+    void CheckWrittenSettings();
 
     CAlarmSettings m_settings { *this };
     std::deque<std::uint32_t> m_awaited; // alarms whose settings are read, one after the other

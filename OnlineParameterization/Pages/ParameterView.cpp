@@ -175,9 +175,9 @@ void CParameterView::OnParameter(std::uint32_t parameter)
     if (!m_parameters->Has(parameter) || isWaiting)
         return;
     if (!m_parameters->IsConfirmed(parameter)) {
-        if (!m_hasAskedAgain)
+        if (!m_hasAskedAgain && !m_failedWrites.contains(parameter))
             return; // older than what was written, perhaps
-        OnWriteFailed(parameter);
+        Refuse(parameter);
     }
     m_parameters->Show(parameter);
     const bool isAwaited = m_missing.erase(parameter) != 0;
@@ -194,9 +194,12 @@ void CParameterView::EndReading(bool isComplete)
     KillTimer(SilenceTimer);
     m_isReading = false;
     m_isLoaded = isComplete;
-    for (const std::uint32_t parameter : m_missing)
+    for (const std::uint32_t parameter : m_missing) {
         m_parameters->ShowAsUnknown(
             parameter, TranslateCaption(GetTexts(), QStringLiteral("This value could not be read")));
+        if (m_failedWrites.contains(parameter))
+            OnWriteFailed(parameter);
+    }
     if (std::exchange(m_isReadByUser, false) && isComplete)
         m_message.Show(CPageMessage::EKind::Success, QStringLiteral("Read request is successful"));
     ShowOutcome(isComplete);
@@ -235,6 +238,7 @@ void CParameterView::Apply(int applyButton)
     if (!IsEditable() || !m_parameters->IsValid(applyButton))
         return;
     // The device takes whole records: a value that is entered only after a request may miss it.
+    m_failedWrites.clear();
     std::vector<std::uint32_t> entered;
     m_written = m_parameters->Write(
         [&](std::uint32_t parameter, const QString& value) {
@@ -279,6 +283,14 @@ QString CParameterView::Enter(std::uint32_t parameter, const QString& value) con
 
 void CParameterView::OnWriteFailed(std::uint32_t parameter)
 {
+    if (m_isReading)
+        m_failedWrites.insert(parameter); // what the device holds tells more: only its answer may be lost
+    else
+        Refuse(parameter);
+}
+
+void CParameterView::Refuse(std::uint32_t parameter)
+{
     if (m_parameters->SetRefused(parameter, TranslateCaption(GetTexts(), QString::fromLatin1(NotTaken))))
         CountRefusal();
 }
@@ -302,6 +314,7 @@ void CParameterView::ForgetOutcome()
 {
     m_message.Clear();
     m_written = {};
+    m_failedWrites.clear();
 }
 
 void CParameterView::ShowOutcome(bool isConfirmed)

@@ -78,6 +78,7 @@ private:
     void ForgetOutcome();
     void ShowOutcome(bool isConfirmed);
     QString Enter(std::uint32_t parameter, const QString& value) const;
+    void Refuse(std::uint32_t parameter);
     void CountRefusal();
 
     const SParameterPage& m_page;
@@ -88,6 +89,7 @@ private:
     std::set<std::uint32_t> m_missing; // requested, and not come yet
     QPointer<QWidget> m_lastField; // in which the user was before the fields were disabled
     CParameterFields::SOutcome m_written; // since the user pressed Apply
+    std::set<std::uint32_t> m_failedWrites; // of these, while nobody knows yet what the device holds
     bool m_isLoaded = false;
     bool m_isReading = false;
     bool m_hasAskedAgain = false;

@@ -242,4 +242,41 @@ TEST_F(AlarmPagesThreads, TellWhatWasNotWritten)
     EXPECT_TRUE(HasLabel(diagnostic, "Not written: 1 of 1 values. The marked fields tell why."));
 }
 
+// Neither a lost answer to a write nor silence after a failed one tells more than is known.
+TEST_F(AlarmPagesThreads, TellWhatBecameOfAWriteOnABadBus)
+{
+    constexpr char NotWritten[] = "Not written: 1 of 1 values. The marked fields tell why.";
+    const QWidget& enabling = Open(1203).GetPage();
+    ASSERT_TRUE(Passes([&] { return CanClick("Apply"); }));
+    FindFields<CCheckBox>(enabling)[1]->click();
+    SetFault({}, EBusFault::DeviceError);
+    EXPECT_TRUE(control->Click(QStringLiteral("Apply")));
+    EXPECT_TRUE(Passes([&] { return HasLabel(enabling, "The device has not taken the marked alarms"); }));
+    SetFault({}, EBusFault::None);
+
+    const QWidget& diagnostic = Open(1202).GetPage();
+    Choose(*FindFields<CChoiceBox>(diagnostic).front(), "EP converter worn");
+    GetButton(diagnostic, "Read").click();
+    ASSERT_TRUE(Passes([&] { return GetButton(diagnostic, "Apply").isEnabled(); }));
+    Type(*FindFields<CEntryBox>(diagnostic)[3], "4.5"); // two parameters
+    SetFault({}, EBusFault::DeviceError);
+    GetButton(diagnostic, "Apply").click();
+    EXPECT_TRUE(Passes([&] { return HasLabel(diagnostic, NotWritten); }));
+    SetFault({}, EBusFault::None);
+
+    const QWidget& output = Open(1201).GetPage();
+    auto& category = FindField<CChoiceBox>(output, "Category:");
+    ASSERT_TRUE(Passes([&] { return category.isEnabled(); }));
+    FindFields<CCheckBox>(output).front()->click(); // as the device reports it
+    SetFault(NameWrite(111), EBusFault::AnswerLost);
+    Type(FindField<CEntryBox>(output, "Distance:"), "7.5");
+    GetButton(output, "Apply").click();
+    ASSERT_TRUE(Passes([&] { return category.isEnabled(); }));
+    EXPECT_TRUE(HasLabel(output, "Written"));
+    Choose(category, "Failure");
+    SetFault({}, EBusFault::DeviceError);
+    GetButton(output, "Apply").click();
+    EXPECT_TRUE(Passes([&] { return HasLabel(output, NotWritten); }));
+}
+
 }
