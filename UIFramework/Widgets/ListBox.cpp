@@ -12,7 +12,7 @@ CListBox::CListBox(QWidget* parent)
         if (row >= 0)
             onSelect(row);
     });
-    connect(this, &QListWidget::itemDoubleClicked, this, [this](QListWidgetItem* line) { onDoubleClick(row(line)); });
+    connect(this, &QListWidget::itemActivated, this, [this](QListWidgetItem* line) { onDoubleClick(row(line)); });
 }
 
 void CListBox::AddLine(const QString& text)

@@ -10,7 +10,7 @@ public:
     explicit CListBox(QWidget* parent = nullptr);
 
     CNotice<int> onSelect { this }; // the line that the user went to
-    CNotice<int> onDoubleClick { this };
+    CNotice<int> onDoubleClick { this }; // or Enter
 
     void AddLine(const QString& text); // at the end, and brings it into view
     void RemoveLines();

@@ -93,9 +93,10 @@ TEST(ListBox, TellsWhichLineTheUserWants)
     const QPoint second = list.visualItemRect(list.item(1)).center();
     QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, second);
     QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, second);
-    EXPECT_EQ((std::vector { 1, 11 }), told);
+    QTest::keyClick(&list, Qt::Key_Return);
+    EXPECT_EQ((std::vector { 1, 11, 11 }), told);
     list.RemoveLines();
-    EXPECT_EQ(2U, told.size());
+    EXPECT_EQ(3U, told.size());
 }
 
 TEST(ChoiceBox, TellsTheUsersChoicesAlone)
