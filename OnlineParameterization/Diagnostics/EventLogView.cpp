@@ -4,6 +4,7 @@
 #include "OnlineParameterization/Pages/DeviceTime.h"
 #include "UIFramework/Display/Grid.h"
 #include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Focus.h"
 
 #include <algorithm>
 
@@ -140,8 +141,11 @@ void CEventLogView::SetColumns()
 void CEventLogView::EnableButtons()
 {
     const bool isRunning = m_upload.IsRunning();
-    // First: from a button that turns grey, the keyboard goes on to the next one.
-    GetFields().Get<CButton>(Abort).setEnabled(isRunning);
+    auto& abort = GetFields().Get<CButton>(Abort);
+    if (isRunning)
+        abort.setEnabled(true); // first: from a button that turns grey, the keyboard goes on to the next one
+    else
+        DisableWithHeir(abort, m_grid);
     GetFields().Get<CButton>(Refresh).setEnabled(!isRunning && GetController().IsEditAllowed());
 }
 

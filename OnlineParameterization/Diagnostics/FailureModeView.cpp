@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Diagnostics/FailureModeView.h"
 
 #include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/Label.h"
 
 using namespace std::chrono_literals;
@@ -123,8 +124,15 @@ void CFailureModeView::ShowState()
     SetPale(status, IsOld() && !m_isWaiting && !m_hasNoAnswer);
     const bool canOrder = GetController().IsEditAllowed() && !m_isWaiting;
     const bool isActive = GetContext().state.m_headerIndicatorShown;
-    GetFields().Get<CButton>(Start).setEnabled(canOrder && (m_hasNoAnswer || !isActive));
-    GetFields().Get<CButton>(Stop).setEnabled(canOrder && (m_hasNoAnswer || isActive));
+    const auto enable = [this](EField field, bool isEnabled) {
+        auto& button = GetFields().Get<CButton>(field);
+        if (isEnabled)
+            button.setEnabled(true);
+        else
+            DisableWithHeir(button, GetPage()); // where a second press does nothing
+    };
+    enable(Start, canOrder && (m_hasNoAnswer || !isActive));
+    enable(Stop, canOrder && (m_hasNoAnswer || isActive));
 }
 
 void CFailureModeView::OnAgeChanged()

@@ -31,8 +31,11 @@ TEST_F(EventLogThreads, ListsWhatTheDeviceHasLogged)
     });
     const QWidget& page = Open(1307).GetPage();
     const CGrid& grid = *FindFields<CGrid>(page).front();
-    control->Click(QStringLiteral("Refresh Log"));
+    CButton& refresh = *FindFields<CButton>(page).front();
+    refresh.setFocus();
+    QTest::keyClick(&refresh, Qt::Key_Return);
     ASSERT_TRUE(Shows(page, "Event log upload is completed"));
+    EXPECT_TRUE(grid.hasFocus()) << "and not Back";
     const QStringList events = GetEvents(grid);
     EXPECT_LT(12, events.size()) << "more than one frame holds";
     EXPECT_LE(8, events.filter(QStringLiteral("Alarm ON/")).size());

@@ -24,7 +24,11 @@ TEST_F(FailureModeThreads, ShowsWhatTheDeviceSays)
         });
     };
     EXPECT_TRUE(shows("Failure mode deactivated."));
-    Press(page, "Activate");
+    CButton& activate = *FindFields<CButton>(page).front();
+    activate.setFocus();
+    QTest::keyClick(&activate, Qt::Key_Return);
+    QTest::keyClick(page.window()->focusWidget(), Qt::Key_Return); // once too often
+    EXPECT_EQ(1601, control->GetController().GetActiveViewId());
     EXPECT_TRUE(HasLabel(page, "Failure mode is being activated"));
     EXPECT_TRUE(shows("Failure mode activated."));
     control->SavePicture("failure-mode");
