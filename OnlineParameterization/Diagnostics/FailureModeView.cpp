@@ -138,6 +138,8 @@ void CFailureModeView::ShowState()
 void CFailureModeView::OnAgeChanged()
 {
     CDeviceView::OnAgeChanged();
+    if (IsActive() && !IsOld())
+        QueryLater(); // the device answers again
     ShowState();
 }
 
