@@ -124,6 +124,7 @@ void CDeviceCommand::Drop(const CCaller* caller)
         m_last = {};
     } else {
         m_stage = EStage::Answered; // nobody waits for it any more
+        m_isDoubtful = false;
     }
     SendNext();
 }
@@ -137,6 +138,7 @@ void CDeviceCommand::KeepRunning()
 void CDeviceCommand::Write(const SCommand& command)
 {
     m_last = command;
+    m_isDoubtful = false;
     m_stage = EStage::Writing; // until the DTM tells its end: a silent device takes seconds
     StopTimer();
     if (command.number == AbortCommand)
@@ -182,9 +184,18 @@ void CDeviceCommand::OnWritten()
     RequestAnswer();
 }
 
+void CDeviceCommand::OnWriteFailed()
+{
+    if (m_last.number == AbortCommand || IsQuestion(m_last.number))
+        return OnRefused();
+    OnWritten();
+    m_isDoubtful = true; // the telegram may have arrived and its answer not
+}
+
 void CDeviceCommand::OnRefused()
 {
     StopTimer();
+    m_isDoubtful = false;
     const SCommand refused = m_last;
     if (refused.number == AbortCommand && ++m_attempts < MostAborts) {
         // The valve has to stop: nothing else goes out before. The user is told at once.
@@ -194,7 +205,6 @@ void CDeviceCommand::OnRefused()
     } else {
         m_stage = EStage::Idle;
         m_last = {};
-        RequestAnswer(); // the telegram may have arrived and its answer not: then whoever follows it hears that it runs
     }
     Tell(refused.caller, { .command = refused.number, .outcome = EOutcome::Refused });
     SendNext();
@@ -207,12 +217,15 @@ void CDeviceCommand::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
     const auto concerns = [&](std::uint32_t parameter) { return data == CConversions::ToString(parameter); };
     if (kind == ControlUpdate::ParameterReceived && concerns(Completion)) // the last one of the record
         ReadAnswer();
+    else if (kind == ControlUpdate::ParameterReceived && concerns(RequestParameter) && m_isDoubtful
+        && ToNumber(m_device.GetValue(RequestParameter)) != m_last.number)
+        OnRefused(); // the rest of the record still shows what was entered
     else if (m_stage != EStage::Writing || !concerns(m_last.parameter))
         return;
     else if (kind == ControlUpdate::ParameterWritten)
         OnWritten();
     else if (kind == ControlUpdate::ParameterWriteFailed)
-        OnRefused();
+        OnWriteFailed();
 }
 
 void CDeviceCommand::RequestAnswer() const { m_device.RequestUrgentRead(RequestParameter); }
@@ -235,6 +248,9 @@ void CDeviceCommand::ReadAnswer()
         .result = ToNumber(m_device.GetValue(Response)),
         .argument = m_device.GetValue(Argument).toDouble(),
         .completion = ToNumber(m_device.GetValue(Completion)) };
+    const bool isBegun = answer.command == m_last.number && answer.status == EStatus::InProgress;
+    if (std::exchange(m_isDoubtful, false) && !isBegun)
+        OnRefused();
     const bool isAsking = IsAsking() && IsQuestion(m_last.number) && answer.command == m_last.number;
     // Not every device gives a status to what it only tells: then it has had time enough.
     if (isAsking && answer.status == EStatus::Clear && m_attempts > 1)

@@ -139,6 +139,7 @@ private:
     void WriteAgain() { Write(SCommand(m_last)); }
     void EnterRecord(const SCommand& command) const;
     void OnWritten();
+    void OnWriteFailed();
     void OnRefused();
     void AskAgain();
     void ReadAnswer();
@@ -155,6 +156,7 @@ private:
     std::deque<SCommand> m_waiting;
     SCommand m_last; // that was sent
     EStage m_stage = EStage::Idle; // of the last one
+    bool m_isDoubtful = false; // whether the device has it: only that it runs would tell
     SCommand m_running; // in the device, when another one was sent after it
     int m_attempts = 0; // to write an abort, or to hear an answer
     CClock::TimerId m_timer = 0;

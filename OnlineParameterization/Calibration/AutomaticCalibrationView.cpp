@@ -99,7 +99,15 @@ constexpr struct {
     { "", 0, "", "TRAVEL CALIBRATION COMPLETED", "AUTO TUNE COMPLETED" }, // started elsewhere
 };
 
-enum EStatus : std::uint32_t { TravelDone = 0, TravelRuns = 1, AirSupplyLow = 6, IsTight = 16, Leaks = 18, Tuned = 32 };
+enum EStatus : std::uint32_t {
+    TravelDone = 0,
+    TravelRuns = 1,
+    AirSupplyLow = 6,
+    IsTight = 16,
+    LeakTestRuns = 17,
+    Leaks = 18,
+    Tuned = 32
+};
 
 using enum CDeviceProcedure::EState;
 
@@ -115,7 +123,7 @@ constexpr struct SStatus {
     { 5, Failed, "CALIBRATION FAILED" },
     { AirSupplyLow, Waiting, "AIR SUPPLY LOW" },
     { IsTight, Finished, "LEAK TEST COMPLETED" },
-    { 17, Running, "LEAK TEST IN PROGRESS" },
+    { LeakTestRuns, Running, "LEAK TEST IN PROGRESS" },
     { Leaks, Finished, "LEAKAGE DETECTED" },
     { 33, Running, "PULSE TUNE IN PROGRESS" },
     { 34, Running, "STEP TUNE IN PROGRESS" },
@@ -270,6 +278,8 @@ void CAutomaticCalibrationView::OnParameter(std::uint32_t parameter)
             m_leakTest = ELeakTest::Due;
         else if (status == TravelDone && m_leakTest == ELeakTest::Due)
             OrderLeakTest();
+        else if (status == LeakTestRuns)
+            m_leakTest = ELeakTest::Ordered; // also when the answer to that was lost
     }
     LogStatus(); // the reason may come after the failure
     Show();

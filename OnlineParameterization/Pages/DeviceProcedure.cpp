@@ -234,9 +234,9 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
         m_oldStatus = status;
     // What the device said before it began is no end of this run.
     if (m_oldStatus == status && state != EState::Running) {
-        const EState end = m_isStartOnItsWay ? EState::Refused : EState::Unseen;
+        const bool isKnown = state == EState::Failed || state == EState::Waiting;
         if (GetTimeSince(m_startTime) > LongestBeginning)
-            SetState(state == EState::Failed || state == EState::Waiting ? state : end);
+            SetState(m_isStartOnItsWay ? EState::Refused : isKnown ? state : EState::Unseen);
         return;
     }
     m_oldStatus.reset();
@@ -258,7 +258,7 @@ void CDeviceProcedure::OnWritten(std::uint32_t parameter)
 void CDeviceProcedure::OnWriteFailed(std::uint32_t parameter)
 {
     if (parameter != 0 && m_state == EState::Starting && parameter == m_startParameter)
-        SetState(EState::Refused);
+        m_startTime = GetTimeSince(2 * LongestBeginning); // the device may have it: its next status tells
 }
 
 void CDeviceProcedure::OnAbortFailed()

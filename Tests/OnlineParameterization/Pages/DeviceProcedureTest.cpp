@@ -204,6 +204,42 @@ TEST_F(DeviceProcedureThreads, TakesNoStatusFromBeforeItsStartForItsEnd)
     EXPECT_EQ((std::vector { EState::Starting, EState::Refused }), view.states);
 }
 
+// The bus goes down when the device has the start.
+TEST_F(DeviceProcedureThreads, CallsNothingRefusedThatMayRun)
+{
+    CProcedurePage& view = Open();
+    const auto followLostStart = [&](CDeviceProcedure& procedure, const std::string& request, const auto& start) {
+        view.states.clear();
+        positioner.Run([](CPositionerChannel& channel) { channel.requests.clear(); });
+        SetFault("WriteRequest", EBusFault::AnswerLost);
+        ASSERT_TRUE(start());
+        ASSERT_TRUE(Waits([&] {
+            std::vector<std::string> requests;
+            positioner.Run([&](CPositionerChannel& channel) { requests = channel.requests; });
+            return std::ranges::count(requests, request) != 0;
+        }));
+        SetFault("ReadRequest", EBusFault::DeviceError);
+        positioner.Run([](CPositionerChannel& channel) { channel.AbortConnection(); });
+        ASSERT_TRUE(Finish());
+        controller.clock.Advance(11s);
+        EXPECT_EQ((std::vector { EState::Starting, EState::Lost }), view.states);
+        SetFault({}, EBusFault::None);
+        EXPECT_TRUE(Waits([&] {
+            controller.clock.Advance(100ms);
+            return procedure.GetState() == EState::Running;
+        }));
+    };
+    const auto getWrite = [](std::uint8_t index) {
+        const auto [slot, place] = CDeviceMemory::Locate(EDeviceBlock::Positioner, index);
+        return "WriteRequest " + std::to_string(slot) + '/' + std::to_string(place);
+    };
+    followLostStart(view.test, getWrite(164), [&] { return view.test.Start(RunRamp); });
+    ASSERT_TRUE(view.test.Abort());
+    ASSERT_TRUE(Reaches(view.test, EState::Aborted));
+    followLostStart(view.calibration, getWrite(33),
+        [&] { return view.calibration.StartWith(CProcedurePage::CalibrationCommand, 2); });
+}
+
 TEST_F(DeviceProcedureThreads, SaysThatTheDeviceIsSilent)
 {
     CProcedurePage& view = Open();
