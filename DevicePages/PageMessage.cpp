@@ -6,24 +6,35 @@
 #include "UIFramework/Widgets/Look.h"
 
 #include <QScrollArea>
-#include <QTimer>
+#include <QScrollBar>
+
+namespace {
+
+constexpr int LineHeight = 20;
+
+}
 
 CPageMessage::CPageMessage(QWidget& page, const ITextResource& texts)
     : m_texts(texts)
-    , m_cover(nullptr)
+    , m_cover(new QWidget(&page))
+    , m_scrolling(qobject_cast<QScrollArea*>(page.parentWidget()->parentWidget())->verticalScrollBar())
     , m_sign(new CSharedIcon(&page))
     , m_label(new CLabel(&page))
 {
-    constexpr int Height = 20;
-    const int top = page.minimumHeight();
-    m_sign->setGeometry(ToPixelsX(10), top + 2, 16, 16);
-    m_label->setGeometry(ToPixelsX(24), top, page.minimumWidth() - ToPixelsX(30), Height);
-    page.setMinimumHeight(top + Height);
+    SetLookProperty(*m_cover, "kind", QStringLiteral("page"));
+    page.setMinimumHeight(page.minimumHeight() + LineHeight);
+    m_cover->resize(page.minimumWidth(), LineHeight);
+    m_sign->resize(16, 16);
+    m_label->resize(page.minimumWidth() - ToPixelsX(30), LineHeight);
+    Place();
+    QObject::connect(m_scrolling, &QScrollBar::valueChanged, &m_receiver, [this] { Place(); });
+    QObject::connect(m_scrolling, &QScrollBar::rangeChanged, &m_receiver, [this] { Place(); });
 }
 
 CPageMessage::CPageMessage(QWidget& page, const ITextResource& texts, const QRect& place)
     : m_texts(texts)
     , m_cover(new QWidget(&page))
+    , m_scrolling(nullptr)
     , m_sign(new CSharedIcon(m_cover))
     , m_label(new CLabel(m_cover))
 {
@@ -44,23 +55,21 @@ void CPageMessage::Show(EKind kind, const QString& caption, const QStringList& v
                                            : CSharedIcons::InStep);
     SetLookProperty(*m_label, "kind", kind == EKind::Failure ? QStringLiteral("strong") : QString());
     ApplyTexts();
-    if (m_cover != nullptr)
-        m_cover->setVisible(!caption.isEmpty());
-    if (kind != EKind::Note && scrollsToSight)
-        ScrollToSight();
+    Place();
     if (onShow)
         onShow();
 }
 
-// The user may have a small window. He may be about to see the page first.
-void CPageMessage::ScrollToSight() const
+void CPageMessage::Place() const
 {
-    QTimer::singleShot(0, m_sign, [sign = m_sign] {
-        for (QWidget* widget = sign; widget != nullptr; widget = widget->parentWidget()) {
-            if (auto* area = qobject_cast<QScrollArea*>(widget))
-                area->ensureWidgetVisible(sign, 0, 4);
-        }
-    });
+    if (m_scrolling == nullptr)
+        return m_cover->setVisible(!m_caption.isEmpty());
+    const int hidden = m_caption.isEmpty() ? 0 : m_scrolling->maximum() - m_scrolling->value();
+    const int top = m_cover->parentWidget()->minimumHeight() - LineHeight - hidden;
+    m_cover->move(0, top);
+    m_cover->setVisible(hidden > 0);
+    m_sign->move(ToPixelsX(10), top + 2);
+    m_label->move(ToPixelsX(24), top);
 }
 
 void CPageMessage::ApplyTexts()

@@ -59,7 +59,6 @@ CTestView::CTestView(std::int32_t viewId, const SPageContext& context, const SPa
     m_upload.onEnd = [this] { OnUploaded(); };
     m_plot.fileKind = QString::fromLatin1(m_test.name);
     m_plot.horizontal.span = SPlan().axisEnd;
-    GetMessage().scrollsToSight = false; // the user is about to press Start, or Abort
     CTestView::ApplyTexts();
 }
 

@@ -237,8 +237,8 @@ void CParameterView::Apply(int applyButton)
 {
     if (!IsEditable() || !m_parameters->IsValid(applyButton))
         return;
-    // The device takes whole records: a value that is entered only after a request may miss it.
     m_failedWrites.clear();
+    // The device takes whole records: a value that is entered only after a request may miss it.
     std::vector<std::uint32_t> entered;
     m_written = m_parameters->Write(
         [&](std::uint32_t parameter, const QString& value) {

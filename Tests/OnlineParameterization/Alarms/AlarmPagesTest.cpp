@@ -158,6 +158,8 @@ TEST_F(AlarmPagesThreads, ChangeOneOutputAlarm)
     EXPECT_FALSE(distance.isEnabled());
     ASSERT_TRUE(Waits([&] { return distance.isEnabled(); }));
     EXPECT_TRUE(HasLabel(page, "Written"));
+    EXPECT_FALSE(FindFields<CLabel>(page).back()->visibleRegion().isEmpty())
+        << "although the page is higher than the window";
     EXPECT_EQ(EncodeRecord("f7.5"), ReadRecord(111));
     EXPECT_EQ(EncodeRecord("b1 b1 b3 b1 b0"), ReadRecord(AlarmSettingsRecord));
     EXPECT_EQ(1, CountWrites(AlarmSettingsRecord));
