@@ -578,6 +578,12 @@ bool CParameterFields::SetRefused(std::uint32_t parameter, const QString& reason
     return true;
 }
 
+bool CParameterFields::IsRefused(std::uint32_t parameter) const
+{
+    const SField* field = Find(parameter);
+    return field != nullptr && !field->refusal.isEmpty();
+}
+
 void CParameterFields::SetFieldRefused(int number, const QString& reason)
 {
     const auto found = std::ranges::find(m_rows, number, [](const SField& field) { return field.row.field; });

@@ -133,8 +133,9 @@ public:
         const std::function<QString(std::uint32_t parameter, const QString& value)>& write, int applyButton = 0);
     // Whether the data set holds what was written last. A late answer to an older question does not.
     bool IsConfirmed(std::uint32_t parameter) const;
-    // False: the user has not changed it, or has changed it again.
+    // False: it was not written from here, or the user has changed it again.
     bool SetRefused(std::uint32_t parameter, const QString& reason);
+    bool IsRefused(std::uint32_t parameter) const;
     void SetFieldRefused(int field, const QString& reason); // what the page writes of it itself
 
     void Enable(bool isEnabled); // but for the fixed, the locked and the unused ones

@@ -66,9 +66,9 @@ void CParameterView::Activate()
     m_isTransferring = GetContext().device.IsTransferring(); // only the page that is shown is told
     if (m_isTransferring)
         return WaitForTransfer();
-    if (!m_isReading) // else the user has left before he knew what became of his entries
+    if (m_isLoaded) // else the user has left before he knew what became of his entries
         ForgetOutcome();
-    ReadLater();
+    ReadAnew();
 }
 
 void CParameterView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
@@ -84,7 +84,7 @@ void CParameterView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
     } else if (kind == ControlUpdate::StatusChanged) {
         const auto document = CGlobalUtilities::CreateDocumentFromText(text);
         if (document && CGlobalUtilities::GetNodeText(document, u"//@state") == u"Online")
-            ReadLater();
+            ReadAnew();
     }
 }
 
@@ -95,6 +95,21 @@ void CParameterView::WaitForTransfer()
 }
 
 // Reading
+
+// The device answers again: else nothing but Read were left to the user, which takes his entries back.
+void CParameterView::OnAgeChanged()
+{
+    CDeviceView::OnAgeChanged();
+    if (IsActive() && !IsOld() && !m_isLoaded && !m_isReading && !m_isTransferring)
+        ReadAnew();
+}
+
+void CParameterView::ReadAnew()
+{
+    if (m_written.accepted + m_written.refused == 0)
+        m_message.Clear(); // it tells of the reading before
+    ReadLater();
+}
 
 void CParameterView::BeginReading()
 {
@@ -179,7 +194,13 @@ void CParameterView::OnParameter(std::uint32_t parameter)
             return; // older than what was written, perhaps
         Refuse(parameter);
     }
+    const bool wasRefused = m_parameters->IsRefused(parameter);
     m_parameters->Show(parameter);
+    if (wasRefused && !m_parameters->IsRefused(parameter) && m_written.refused > 0) {
+        // The device has it after all: only its answer was lost.
+        --m_written.refused;
+        ++m_written.accepted;
+    }
     const bool isAwaited = m_missing.erase(parameter) != 0;
     if (isAwaited && m_missing.empty())
         EndReading(true);

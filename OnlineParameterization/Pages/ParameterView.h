@@ -33,6 +33,7 @@ public:
 
 protected:
     void OnTimer(std::int32_t id) override;
+    void OnAgeChanged() override;
     void OnParameter(std::uint32_t parameter) override;
     void OnWriteFailed(std::uint32_t parameter) override;
     // Asks for these; for pages that have to tell the device something first.
@@ -70,6 +71,7 @@ private:
     void UseTable(const SParameterTable& table);
     void ConnectApplyButtons();
     void WaitForTransfer();
+    void ReadAnew();
     void BeginReading();
     void Read();
     void EndReading(bool isComplete);

@@ -90,6 +90,29 @@ TEST_F(PagesThreads, KeepWhatTheDeviceHasNotTaken)
     EXPECT_EQ(0, view.GetState());
 }
 
+TEST_F(PagesThreads, GoOnWithTheEntriesOnceTheDeviceAnswersAgain)
+{
+    auto& view = Open(1506);
+    const QWidget& page = view.GetPage();
+    ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
+    auto& model = FindField<CEntryBox>(page, "Model Number:");
+    const auto applyDuring = [&](EBusFault fault, const char* text) {
+        Type(model, text);
+        SetFault({}, fault);
+        control->Click(QStringLiteral("Apply"));
+        EXPECT_TRUE(Passes([&] { return view.IsOld() && CanClick("Read"); }));
+        EXPECT_FALSE(IsUsable(page));
+        SetFault({}, EBusFault::None);
+        EXPECT_TRUE(Passes([&] { return IsUsable(page); }));
+        EXPECT_EQ(text, model.text().toStdString());
+    };
+    applyDuring(EBusFault::DeviceError, "B-1");
+    EXPECT_TRUE(HasLabel(page, "Not written: 1 of 1 values. The marked fields tell why."));
+    EXPECT_TRUE(CanClick("Apply"));
+    applyDuring(EBusFault::AnswersAndRefuses, "B-2"); // the device has it, and nobody knows
+    EXPECT_TRUE(HasLabel(page, "Written"));
+}
+
 TEST_F(PagesThreads, TellOfAFailureThatCameWhileTheUserWasElsewhere)
 {
     const QWidget& page = Open(1506).GetPage();
@@ -207,7 +230,7 @@ TEST_F(PagesThreads, LetTheUserReadAgainWhatTheBusHasLost)
     EXPECT_FALSE(CanClick("Apply"));
     SetFault({}, EBusFault::None);
     control->Click(QStringLiteral("Read"));
-    EXPECT_TRUE(Waits([&] { return IsUsable(page); }));
+    EXPECT_TRUE(Passes([&] { return IsUsable(page); }));
 }
 
 }
