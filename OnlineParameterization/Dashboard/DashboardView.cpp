@@ -214,7 +214,7 @@ void CDashboardView::UpdateEntry()
     m_travel.SetAutomatic(m_mode.GetCurrent() == CModePanel::Automatic);
     // What waits for a silent device would move the valve when nobody expects it any more, and another mode would
     // bring a device back that is just being taken out of service.
-    const bool isAllowed = GetController().IsEditAllowed() && !IsOld() && !m_service.IsChanging();
+    const bool isAllowed = GetController().IsEditAllowed() && !IsOld() && m_mode.IsKnown() && !m_service.IsChanging();
     m_mode.AllowChoice(isAllowed);
     m_travel.AllowEntry(m_mode.IsLedByDtm() && isAllowed);
 }

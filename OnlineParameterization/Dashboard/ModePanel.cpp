@@ -98,6 +98,13 @@ void CModePanel::OnReported(std::uint32_t mode)
     onChange();
 }
 
+void CModePanel::Refresh()
+{
+    if (GetPage().IsOld())
+        m_reported = 0; // somebody may change it on the device
+    ShowTexts();
+}
+
 void CModePanel::AllowChoice(bool isAllowed)
 {
     for (int index = 0; index < int(std::size(Modes)); ++index)

@@ -17,13 +17,15 @@ public:
     std::uint32_t GetCurrent() const { return m_current; }
     // In which the device comes back into service.
     std::uint32_t GetPicked() const;
+    // The device has told its mode since the page was opened, or since it answers again.
+    bool IsKnown() const { return m_reported != 0; }
     // The user leads the valve, and the device knows it.
     bool IsLedByDtm() const { return m_reported == Dtm && GetPicked() == Dtm; }
 
     void AllowChoice(bool isAllowed);
 
     void OnActivate() override { m_reported = 0; } // may have changed meanwhile
-    void Refresh() override { ShowTexts(); }
+    void Refresh() override;
     void OnParameter(std::uint32_t parameter) override;
     void OnWriteFailed(std::uint32_t parameter) override;
 

@@ -66,6 +66,7 @@ protected:
     }
     bool Lead()
     {
+        WaitsFor([&] { return Get<COptionButton>().at(0)->isEnabled(); }); // the device has told its mode
         Pick(0);
         return WaitsFor([&] { return IsEntryAllowed(); });
     }
@@ -108,9 +109,11 @@ TEST_F(DashboardThreads, ShowsTheDeviceInBothLanguages)
     control->SavePicture("dashboard-silent");
     // What waited for the device would change its mode when nobody expects it any more.
     EXPECT_FALSE(Get<COptionButton>().at(0)->isEnabled() || Get<CButton>().at(0)->isEnabled());
-    SetFault({}, EBusFault::None);
+    SetFault(Name("ReadRequest ", ActualMode), EBusFault::DeviceError);
     EXPECT_TRUE(WaitsFor([&] { return !control->GetController().GetView(1100)->IsOld(); }));
-    EXPECT_TRUE(Get<COptionButton>().at(0)->isEnabled() && Get<CButton>().at(0)->isEnabled());
+    EXPECT_FALSE(Get<COptionButton>().at(0)->isEnabled()) << "somebody may have changed the mode on the device";
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(WaitsFor([&] { return Get<COptionButton>().at(0)->isEnabled() && Get<CButton>().at(0)->isEnabled(); }));
 }
 
 TEST_F(DashboardThreads, LetsTheUserLeadTheValve)
