@@ -3,6 +3,7 @@
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/CheckBox.h"
 #include "UIFramework/Widgets/ChoiceBox.h"
+#include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/SpinBox.h"
 
@@ -30,33 +31,33 @@ enum EField {
 
 constexpr char Table[] = R"(
 page 598 447
-group    -   6  48 160 208  "Parameter Selection"
-check  320  16  64 140  11  "Position" TT_DLOV_BN_CHK_POSITION
-check  324  16  85 140  11  "Setpoint" TT_DLOV_BN_CHK_SETPOINIT
-check  325  16 106 140  11  "Deviation" TT_DLOV_BN_CHK_DEVIATION
-check  328  16 127 140  11  "Supply Pressure" TT_DLOV_BN_CHK_SUPPLY_PRESSURE
-check  326  16 148 140  11  "C+ Pressure" TT_DLOV_BN_CHK_CPLUS_PRESSURE
-check  323  16 169 140  11  "C- Pressure" TT_DLOV_BN_CHK_CMINUS_PRESSURE
-check  321  16 190 140  11  "Temperature" TT_DLOV_BN_CHK_TEMPERATURE
-check  322  16 211 140  11  "Friction" TT_DLOV_BN_CHK_FRICTION
-button 388  12 233  71  15  "Select All" TT_DLOV_BN_SELECT_ALL
-button 387  89 233  71  15  "Unselect All" TT_DLOV_BN_UNSELALL
-group    -   6 258 160  83  "DAQ Time Selection"
-label    -  12 277  80   9  "Sampling Interval:" soft
-choice 527  94 275  44  13  TT_DLOV_CMB_INTERVAL
-label    - 142 277  18   9  "sec." soft
-label    -  12 299  80   9  "Duration:" soft
-spin   922  94 297  44  13  TT_DLV_DURATION
-label    -  12 321  80   9  "Units:" soft
-choice 528  94 319  66  13  TT_DLOV_CMB_UNITS
-group    -   6 343 160  86  "Graph Actions"
-button 466  12 359  71  15  "Start" TT_DLOV_BN_START
-button 465  89 359  71  15  "Stop" TT_DLOV_BN_STOP
-button 592  12 382  71  15  "Save" TT_DLOV_BN_SAVE
-button 467  89 382  71  15  "Load" TT_DLOV_BN_LOAD
-button 591  12 405  71  15  "Reset" TT_DLOV_BN_RESET
-plot   559 168  48 424 381
-label  593 168 432 424  11
+group    -   6  48 160  97  "Parameter Selection"
+check  320  12  63  74  11  "Position" TT_DLOV_BN_CHK_POSITION
+check  324  89  63  74  11  "Setpoint" TT_DLOV_BN_CHK_SETPOINIT
+check  325  12  79  74  11  "Deviation" TT_DLOV_BN_CHK_DEVIATION
+check  328  89  79  74  11  "Supply Pressure" TT_DLOV_BN_CHK_SUPPLY_PRESSURE
+check  326  12  95  74  11  "C+ Pressure" TT_DLOV_BN_CHK_CPLUS_PRESSURE
+check  323  89  95  74  11  "C- Pressure" TT_DLOV_BN_CHK_CMINUS_PRESSURE
+check  321  12 111  74  11  "Temperature" TT_DLOV_BN_CHK_TEMPERATURE
+check  322  89 111  74  11  "Friction" TT_DLOV_BN_CHK_FRICTION
+button 388  12 126  71  15  "Select All" TT_DLOV_BN_SELECT_ALL
+button 387  89 126  71  15  "Unselect All" TT_DLOV_BN_UNSELALL
+group    -   6 147 160  67  "DAQ Time Selection"
+label    -  12 163  80   9  "Sampling Interval:" soft
+choice 527  94 161  44  13  TT_DLOV_CMB_INTERVAL
+label    - 142 163  18   9  "sec." soft
+label    -  12 180  80   9  "Duration:" soft
+spin   922  94 178  44  13  TT_DLV_DURATION
+label    -  12 197  80   9  "Units:" soft
+choice 528  94 195  66  13  TT_DLOV_CMB_UNITS
+group    -   6 216 160  94  "Graph Actions"
+button 466  12 229  71  15  "Start" TT_DLOV_BN_START
+button 465  89 229  71  15  "Stop" TT_DLOV_BN_STOP
+button 592  12 246  71  15  "Save" TT_DLOV_BN_SAVE
+button 467  89 246  71  15  "Load" TT_DLOV_BN_LOAD
+button 591  12 263  71  15  "Reset" TT_DLOV_BN_RESET
+label  593  12 281 148  28  wrapped
+plot   559 168  48 424 396
 )";
 
 enum EParameter : std::uint32_t {
@@ -170,7 +171,8 @@ void CDataLoggerView::OnStart()
 
     CClock& clock = GetController().GetClock();
     m_start = clock.GetElapsed();
-    const QDateTime end = clock.GetLocalTime().addSecs(duration.count());
+    const auto length = (m_lastSample + 1) * m_interval; // the last one may take as long as the others
+    const QDateTime end = clock.GetLocalTime().addSecs(length.count());
     const bool isToday = end.date() == clock.GetLocalTime().date();
     m_runStatus = "Recording until %1";
     m_runEnd = end.toString(isToday ? QStringLiteral("HH:mm:ss") : QStringLiteral("yyyy-MM-dd HH:mm"));
@@ -346,6 +348,11 @@ void CDataLoggerView::EnableFields()
 {
     const bool isObserver = GetController().IsObserver();
     const bool isRunning = m_tick.IsRunning();
+    auto& stop = GetFields().Get<CButton>(StopButton);
+    if (isRunning && !isObserver)
+        stop.setEnabled(true); // first: from a button that turns grey, the keyboard goes on to the next one
+    else
+        DisableWithHeir(stop, GetFields().Get<CPlot>(Curves)); // Start would clear what has been recorded
     bool isAnySelected = false;
     for (const SValue& value : Values) {
         auto& box = GetFields().Get<CCheckBox>(value.checkBox);
@@ -359,7 +366,6 @@ void CDataLoggerView::EnableFields()
     enable({ SelectAllButton, UnselectAllButton }, true);
     enable({ Interval, Duration, DurationUnit, ResetButton, SaveButton, LoadButton }, !isRunning);
     enable({ StartButton }, !isRunning && isAnySelected);
-    enable({ StopButton }, isRunning);
 }
 
 void CDataLoggerView::ApplyTexts()

@@ -62,7 +62,9 @@ struct DataLoggerThreads : OpenedPages {
     // The valve moves now and then.
     void RunOneMinute()
     {
-        ASSERT_TRUE(control->Click(QStringLiteral("Start")));
+        CButton& start = *FindFields<CButton>(*page)[2];
+        start.setFocus();
+        QTest::keyClick(&start, Qt::Key_Return);
         for (int time = 0; time <= 60; time += 2) {
             ASSERT_TRUE(Waits([&] { return HasSample(time); })) << time;
             positioner.Run([=](CPositionerChannel& channel) {
@@ -76,6 +78,7 @@ struct DataLoggerThreads : OpenedPages {
             Advance(2s);
         }
         EXPECT_TRUE(HasLabel(*page, "Recording completed"));
+        EXPECT_TRUE(plot->hasFocus()) << "where a key neither leaves the page nor begins anew";
     }
 
     QWidget* page = nullptr;
