@@ -127,8 +127,7 @@ void CTestView::StartTest()
 {
     if (!CanStart())
         return;
-    m_positions.points.clear();
-    m_plot.update();
+    DrawPlan(); // the user may have cleared it, or opened a file
     m_run.Start(ChooseCommand());
 }
 

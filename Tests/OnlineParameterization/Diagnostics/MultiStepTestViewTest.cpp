@@ -125,8 +125,10 @@ TEST_F(MultiStepTestThreads, CallNoTestAbortedThatHasEnded)
     EXPECT_EQ(0, countFailed());
 
     Apply();
+    Press("Clear All");
     Press("Start");
     ASSERT_TRUE(Shows("Multi Step Test in progress."));
+    EXPECT_EQ(18U, GetCurve("Input Setpoint").size()) << "the way that the valve takes now";
     Press("Abort");
     ASSERT_TRUE(Shows("Multi Step Test aborted."));
     EXPECT_EQ(1, countFailed()) << "the next one was aborted";
