@@ -70,6 +70,7 @@ void CAlarmStatusView::Activate()
     m_failureMode.CallEach(30s, [this] { GetContext().command.AskFailureMode(); });
     if (std::exchange(m_hasOpenedAlarm, false))
         m_alarms.Update(GetContext().state.m_selectedAlarm);
+    m_alarmCount = GetContext().state.m_alarmIndication; // it need not be read twice
     m_alarms.Poll();
     m_isPollingAll = false;
     ShowAlarms();
