@@ -88,7 +88,7 @@ TEST_F(PagePartsThreads, TakeTheDeviceOutOfServiceAndBack)
     ASSERT_TRUE(view->Click(ChangeService) && view->Click(Yes));
     ASSERT_TRUE(Says("The device has not changed its mode."));
     EXPECT_TRUE(session->state.m_inService) << "as the device reports";
-    EXPECT_EQ(changesBefore, changes);
+    EXPECT_EQ(changesBefore + 2, changes) << "its beginning and its failure";
     SetFault({}, EBusFault::None);
 
     controller.isEditAllowed = false;
