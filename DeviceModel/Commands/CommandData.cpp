@@ -134,11 +134,10 @@ void CCommandDataDisassembler::DisassembleItems(
         std::ranges::reverse(value);
     }
     for (std::size_t index = 0; index < items.size(); ++index) {
-        {
-            const CAutoLock lock(*m_parameters.GetLock());
-            m_parameters.SetRawValue(items[index].parameterId, values[index]);
-        }
+        // First: whoever hears of the value may ask for the next one at once.
         if (CCommunicationOptimizer* optimizer = m_communication.GetOptimizer())
             optimizer->EraseParameter(items[index].parameterId);
+        const CAutoLock lock(*m_parameters.GetLock());
+        m_parameters.SetRawValue(items[index].parameterId, values[index]);
     }
 }
