@@ -5,7 +5,10 @@
 #include "UIFramework/Widgets/Look.h"
 
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QSignalBlocker>
+
+#include <algorithm>
 
 CGrid::CGrid(QWidget* parent)
     : QTableWidget(parent)
@@ -133,6 +136,15 @@ void CGrid::AllowEntry(bool isAllowed)
             GetItem(row, column).setFlags(GetItem(row, column).flags().setFlag(Qt::ItemIsUserCheckable, isAllowed));
     }
     viewport()->update();
+}
+
+void CGrid::keyPressEvent(QKeyEvent* event)
+{
+    // Nobody sees which cell of the selected row is the current one.
+    const auto mark = std::ranges::find(m_columns, SGridColumn::Check, &SGridColumn::kind);
+    if (event->key() == Qt::Key_Space && mark != m_columns.end())
+        setCurrentCell(currentRow(), int(mark - m_columns.begin()));
+    QTableWidget::keyPressEvent(event);
 }
 
 void CGrid::focusInEvent(QFocusEvent* event)

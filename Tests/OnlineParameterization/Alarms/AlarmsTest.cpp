@@ -159,7 +159,8 @@ TEST_F(AlarmsThreads, AreSwitchedOffOnlyWhereThePageShowsThem)
     EXPECT_FALSE(grids[1]->IsChecked(20, 1)) << "alarm 64";
     EXPECT_TRUE(grids[1]->IsChecked(21, 1));
     FindFields<CCheckBox>(page)[1]->click(); // none
-    grids[0]->item(31, 1)->setCheckState(Qt::Checked); // 32
+    grids[0]->setCurrentCell(31, 0); // 32
+    QTest::keyClick(grids[0], Qt::Key_Space);
     control->SavePicture("1203-changed");
     EXPECT_TRUE(control->Click(QStringLiteral("Apply")));
     ASSERT_TRUE(WaitsLong([&] { return HasLabel(page, "Written"); }));
