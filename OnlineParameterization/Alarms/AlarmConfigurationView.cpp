@@ -140,9 +140,14 @@ void CAlarmConfigurationView::Activate()
 void CAlarmConfigurationView::Read()
 {
     m_isLoaded = false;
-    m_isReading = true;
-    m_enables.Read();
-    ShowOutcome(m_outcome == EOutcome::Writing ? EOutcome::Writing : EOutcome::Reading);
+    m_isReading = !m_isTransferring; // the device's thread is busy until then
+    if (m_isReading)
+        m_enables.Read();
+    else
+        m_enables.Stop();
+    ShowOutcome(m_outcome == EOutcome::Writing ? EOutcome::Writing
+            : m_isReading                      ? EOutcome::Reading
+                                               : EOutcome::Waiting);
 }
 
 void CAlarmConfigurationView::Take(const CAlarmEnables::Bits& enables)
@@ -173,7 +178,7 @@ void CAlarmConfigurationView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
     CDeviceView::OnUpdateUI(kind, text);
     if (kind == ControlUpdate::DownloadStarted || kind == ControlUpdate::UploadStarted) {
         m_isTransferring = true;
-        UpdateEditability();
+        Read();
     } else if (kind == ControlUpdate::DownloadEnded || kind == ControlUpdate::UploadEnded) {
         m_isTransferring = false;
         Read();
@@ -267,10 +272,10 @@ void CAlarmConfigurationView::ShowChoice()
 
 void CAlarmConfigurationView::ShowOutcome(EOutcome outcome)
 {
-    constexpr const char* Texts[]
-        = { "", "Read request is in progress", "Not everything could be read: the device does not answer",
-              "Nothing was changed", "Writing to the device", "Written", "The device has not taken the marked alarms",
-              "Written, but not confirmed: the device does not answer" };
+    constexpr const char* Texts[] = { "", "Wait until the transfer has ended", "Read request is in progress",
+        "Not everything could be read: the device does not answer", "Nothing was changed", "Writing to the device",
+        "Written", "The device has not taken the marked alarms",
+        "Written, but not confirmed: the device does not answer" };
     m_outcome = outcome;
     auto& label = GetFields().Get<CLabel>(Outcome);
     label.setText(TranslateCaption(GetTexts(), QString::fromLatin1(Texts[std::size_t(outcome)])));

@@ -30,7 +30,7 @@ private:
         int row;
         std::size_t alarm; // its number
     };
-    enum class EOutcome { None, Reading, NotRead, Unchanged, Writing, Written, NotWritten, NotConfirmed };
+    enum class EOutcome { None, Waiting, Reading, NotRead, Unchanged, Writing, Written, NotWritten, NotConfirmed };
 
     void FillGrids();
     void ConnectGrid(int number, int other);

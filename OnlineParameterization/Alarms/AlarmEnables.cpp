@@ -19,11 +19,16 @@ CAlarmEnables::CAlarmEnables(CDeviceView& page)
 {
 }
 
-void CAlarmEnables::OnLeave() { m_caller.Drop(); }
+void CAlarmEnables::Stop()
+{
+    m_pause.Stop();
+    m_silence.Stop();
+    m_caller.Drop();
+}
 
 void CAlarmEnables::Read()
 {
-    m_caller.Drop();
+    Stop();
     m_enables.reset();
     m_frame = 0;
     Ask();
@@ -32,8 +37,7 @@ void CAlarmEnables::Read()
 void CAlarmEnables::Ask()
 {
     m_silence.CallOnce(LongestSilence, [this] {
-        m_pause.Stop();
-        m_caller.Drop();
+        Stop();
         onSilence();
     });
     m_caller.Send(AskFirstFrame + m_frame);

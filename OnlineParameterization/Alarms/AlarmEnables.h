@@ -14,6 +14,7 @@ public:
     explicit CAlarmEnables(CDeviceView& page);
 
     void Read();
+    void Stop(); // nothing is told then
     std::function<void(const Bits& enables)> onRead;
     std::function<void()> onSilence; // the device has not told all of them
 
@@ -25,7 +26,7 @@ public:
     SOutcome Write(const Bits& before, const Bits& enables) const;
     static bool IsWord(std::uint32_t parameter) { return parameter >= FirstWord && parameter < FirstWord + WordCount; }
 
-    void OnLeave() override;
+    void OnLeave() override { Stop(); }
 
 private:
     static constexpr std::uint32_t FirstWord = 816;

@@ -79,8 +79,9 @@ void CParameterView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
         WaitForTransfer();
     } else if (kind == ControlUpdate::DownloadEnded || kind == ControlUpdate::UploadEnded) {
         m_isTransferring = false;
-        ForgetOutcome();
-        ReadLater();
+        if (m_isLoaded)
+            ForgetOutcome();
+        ReadAnew();
     } else if (kind == ControlUpdate::StatusChanged) {
         const auto document = CGlobalUtilities::CreateDocumentFromText(text);
         if (document && CGlobalUtilities::GetNodeText(document, u"//@state") == u"Online")
@@ -90,6 +91,8 @@ void CParameterView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
 
 void CParameterView::WaitForTransfer()
 {
+    KillTimer(ReadTimer);
+    KillTimer(SilenceTimer);
     m_message.Show(CPageMessage::EKind::Note, QStringLiteral("Wait until the transfer has ended"));
     UpdateEditability();
 }

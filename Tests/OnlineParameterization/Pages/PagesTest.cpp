@@ -132,22 +132,27 @@ TEST_F(PagesThreads, TellOfAFailureThatCameWhileTheUserWasElsewhere)
 
 TEST_F(PagesThreads, WaitForATransferThatThePageHasNotSeenBeginOrEnd)
 {
-    const QWidget& actuator = Open(1506).GetPage();
-    ASSERT_TRUE(Waits([&] { return IsUsable(actuator); }));
-    SetBusTime(std::chrono::milliseconds(3));
+    SetBusTime(std::chrono::milliseconds(10));
+    const QWidget& alarm = Open(1201).GetPage(); // has not read everything yet
     const _bstr_t id = u"7";
     EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
         return dtm.As<IDtmOnlineParameter>()->DownloadRequest(id.GetBSTR(), nullptr, answer);
     }));
     constexpr char Advice[] = "Wait until the transfer has ended";
-    EXPECT_TRUE(Waits([&] { return HasLabel(actuator, Advice); }));
+    EXPECT_TRUE(Waits([&] { return HasLabel(alarm, Advice); }));
+    const auto stays = [&](const QWidget& page) {
+        control->GetController().GetClock().Advance(std::chrono::seconds(20));
+        return HasLabel(page, Advice);
+    };
+    EXPECT_TRUE(stays(alarm));
+    EXPECT_TRUE(stays(Open(1203).GetPage()));
     const QWidget& valve = Open(1507).GetPage();
-    EXPECT_TRUE(HasLabel(valve, Advice) && !IsUsable(valve));
+    EXPECT_TRUE(stays(valve) && !IsUsable(valve));
     SetBusTime(std::chrono::milliseconds(0));
-    EXPECT_TRUE(Waits([&] { return IsUsable(valve); }));
-    Open(1506);
-    EXPECT_TRUE(Waits([&] { return IsUsable(actuator); }));
-    EXPECT_FALSE(HasLabel(actuator, Advice));
+    EXPECT_TRUE(Passes([&] { return IsUsable(valve); }));
+    Open(1201);
+    EXPECT_TRUE(Passes([&] { return IsUsable(alarm); }));
+    EXPECT_FALSE(HasLabel(alarm, Advice));
 }
 
 TEST_F(PagesThreads, ShowWhatATransferHasWritten)
