@@ -72,12 +72,20 @@ bool CDeviceCommand::Send(const SCommand& command)
     return true;
 }
 
-void CDeviceCommand::SendNext()
+void CDeviceCommand::SendNext(bool isAnswerKnown)
 {
     // Its answer would be lost with the next command; but no command waits for an answer for long.
     const bool isAnswerDue = m_stage == EStage::Written && m_attempts == 0;
     if (m_waiting.empty() || m_stage == EStage::Writing || isAnswerDue)
         return;
+    if (!isAnswerKnown && (IsWork(m_last) || IsWork(m_running))) {
+        // It may have ended meanwhile, and the device forgets that with the next command.
+        if (m_timer == 0) {
+            StartTimer(LongestAnswer, &CDeviceCommand::SendAnyway);
+            RequestAnswer();
+        }
+        return;
+    }
     const SCommand next = m_waiting.front();
     m_waiting.pop_front();
     CCaller* const loser = IsAsking() ? m_last.caller : nullptr;
@@ -129,9 +137,20 @@ void CDeviceCommand::Drop(const CCaller* caller)
     SendNext();
 }
 
+void CDeviceCommand::SendAnyway()
+{
+    StopTimer();
+    SendNext(true);
+}
+
+bool CDeviceCommand::IsWork(const SCommand& command)
+{
+    return command.caller != nullptr && command.number != AbortCommand && !IsQuestion(command.number);
+}
+
 void CDeviceCommand::KeepRunning()
 {
-    if (m_last.caller != nullptr && m_last.number != AbortCommand && !IsQuestion(m_last.number))
+    if (IsWork(m_last))
         m_running = m_last;
 }
 
@@ -234,11 +253,11 @@ void CDeviceCommand::AskAgain()
 {
     if (++m_attempts < MostQuestions) {
         RequestAnswer();
-        return SendNext();
+        return SendNext(true);
     }
     StopTimer();
     Tell(m_last.caller, { .command = m_last.number, .outcome = EOutcome::Lost });
-    SendNext();
+    SendNext(true);
 }
 
 void CDeviceCommand::ReadAnswer()
@@ -275,7 +294,7 @@ void CDeviceCommand::ReadAnswer()
         TakeAnswer(m_running, answer);
     }
     AskFailureModeNow(answer.status, isNews);
-    SendNext();
+    SendNext(true);
 }
 
 void CDeviceCommand::TakeAnswer(SCommand& command, const SReply& answer)

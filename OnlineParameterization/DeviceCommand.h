@@ -134,7 +134,9 @@ private:
         return m_stage != EStage::Writing && !IsAsking() && m_waiting.empty() && m_reservations == 0;
     }
     void AskFailureModeNow(EStatus status, bool isNews);
-    void SendNext();
+    void SendNext(bool isAnswerKnown = false);
+    void SendAnyway();
+    static bool IsWork(const SCommand& command); // and its caller has not heard its end
     void Write(const SCommand& command);
     void WriteAgain() { Write(SCommand(m_last)); }
     void EnterRecord(const SCommand& command) const;

@@ -112,6 +112,21 @@ TEST_F(MultiStepTestThreads, StopTheValveAlsoAfterAPageChange)
     EXPECT_FALSE(CanPress("Start")) << "before the settings are applied again";
 }
 
+TEST_F(MultiStepTestThreads, FetchWhatEndedBeforeAnotherPageAskedTheDevice)
+{
+    OpenTest(View);
+    Apply();
+    Press("Start");
+    ASSERT_TRUE(Shows("Multi Step Test in progress."));
+    const QWidget& log = Open(1307).GetPage();
+    Settle();
+    LetDevicePass(20s);
+    EXPECT_TRUE(control->Click(QStringLiteral("Refresh Log")));
+    EXPECT_TRUE(Passes([&] { return HasLabel(log, "Event log upload is completed"); }));
+    Open(View);
+    EXPECT_TRUE(Shows("Results plotting completed"));
+}
+
 TEST_F(MultiStepTestThreads, CallNoTestAbortedThatHasEnded)
 {
     OpenTest(View);
