@@ -31,7 +31,7 @@ constexpr SStateText StateTexts[] = {
     { CDeviceProcedure::EState::Failed, "%1 failed." },
     { CDeviceProcedure::EState::Refused, "%1 has not started: the device did not take the command." },
     { CDeviceProcedure::EState::Unseen, "%1: the device has not told whether it ran to its end." },
-    { CDeviceProcedure::EState::Lost, "%1: the device does not answer. It may still run." },
+    { CDeviceProcedure::EState::Lost, "%1: the device tells nothing about it. It may still run." },
     { CDeviceProcedure::EState::TimedOut, "%1: the device has not ended it in time." },
 };
 

@@ -218,7 +218,7 @@ TEST_F(AutomaticCalibrationThreads, FollowWhatRunsAfterTheControlWasClosedOrTheB
     EXPECT_TRUE(Reaches(
         [&] {
             control->GetController().GetClock().Advance(1s);
-            return HasLabel(page, "Calibration: the device does not answer. It may still run.");
+            return HasLabel(page, "Calibration: the device tells nothing about it. It may still run.");
         },
         0ms));
     EXPECT_TRUE(FindButton(page, "Abort"));
