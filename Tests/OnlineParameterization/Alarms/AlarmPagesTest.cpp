@@ -80,6 +80,8 @@ TEST_F(AlarmPagesThreads, ChangeADiagnosticAlarm)
     auto& alarm = *FindFields<CChoiceBox>(page).front();
     const auto limits = FindFields<CEntryBox>(page);
     auto& apply = GetButton(page, "Apply");
+    auto& priority = *FindFields<CChoiceBox>(page)[2];
+    EXPECT_FALSE(priority.isEnabled()) << "of which alarm";
     Choose(alarm, "EP converter worn");
     EXPECT_FALSE(apply.isEnabled()) << "before it was read";
     GetButton(page, "Read").click();
@@ -96,7 +98,7 @@ TEST_F(AlarmPagesThreads, ChangeADiagnosticAlarm)
     EXPECT_FALSE(apply.isEnabled()) << "it does not fit";
     Type(*limits[3], "4.5");
     Type(*limits[5], "199.6");
-    Choose(*FindFields<CChoiceBox>(page)[2], "High");
+    Choose(priority, "High");
     apply.click();
     ASSERT_TRUE(Waits([&] { return apply.isEnabled(); }));
     EXPECT_TRUE(HasLabel(page, "Written"));
@@ -110,6 +112,8 @@ TEST_F(AlarmPagesThreads, ChangeADiagnosticAlarm)
     Choose(alarm, "Friction too high");
     EXPECT_EQ("Friction too high||", GetChoices(page).toStdString()) << "what was read is about another alarm";
     EXPECT_FALSE(apply.isEnabled());
+    Choose(alarm, "Select an alarm");
+    EXPECT_FALSE(priority.isEnabled());
 }
 
 // The device still has the settings of the former alarm in their record.
