@@ -145,9 +145,8 @@ void CAlarmConfigurationView::Read()
         m_enables.Read();
     else
         m_enables.Stop();
-    ShowOutcome(m_outcome == EOutcome::Writing ? EOutcome::Writing
-            : m_isReading                      ? EOutcome::Reading
-                                               : EOutcome::Waiting);
+    const bool isWriteOpen = m_outcome == EOutcome::Writing || m_outcome == EOutcome::NotConfirmed;
+    ShowOutcome(isWriteOpen ? EOutcome::Writing : m_isReading ? EOutcome::Reading : EOutcome::Waiting);
 }
 
 void CAlarmConfigurationView::Take(const CAlarmEnables::Bits& enables)

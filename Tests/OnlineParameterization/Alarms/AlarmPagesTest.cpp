@@ -255,6 +255,13 @@ TEST_F(AlarmPagesThreads, TellWhatBecameOfAWriteOnABadBus)
     const QWidget& enabling = Open(1203).GetPage();
     ASSERT_TRUE(Passes([&] { return CanClick("Apply"); }));
     FindFields<CCheckBox>(enabling)[1]->click();
+    SetFault("ReadRequest", EBusFault::DeviceError);
+    EXPECT_TRUE(control->Click(QStringLiteral("Apply")));
+    EXPECT_TRUE(Passes([&] { return HasLabel(enabling, "Written, but not confirmed: the device does not answer"); }));
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(Passes([&] { return CanClick("Apply"); }));
+    EXPECT_TRUE(HasLabel(enabling, "Written"));
+    FindFields<CCheckBox>(enabling)[0]->click();
     SetFault({}, EBusFault::DeviceError);
     EXPECT_TRUE(control->Click(QStringLiteral("Apply")));
     EXPECT_TRUE(Passes([&] { return HasLabel(enabling, "The device has not taken the marked alarms"); }));
