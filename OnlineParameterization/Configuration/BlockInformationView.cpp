@@ -97,6 +97,6 @@ void CBlockInformationView::Activate()
 void CBlockInformationView::OnTimer(std::int32_t id)
 {
     CParameterView::OnTimer(id);
-    if (id == FailureModeTimer)
+    if (id == FailureModeTimer && isVisible())
         GetContext().command.AskFailureMode();
 }

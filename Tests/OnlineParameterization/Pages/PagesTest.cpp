@@ -181,7 +181,7 @@ TEST_F(PagesThreads, ShowWhatATransferHasWritten)
 
 TEST_F(PagesThreads, LeaveTheBusAloneWhileNobodyLooks)
 {
-    Open(1500);
+    Open(1509);
     const auto countRequests = [&] {
         std::size_t count = 0;
         positioner.Run([&](CPositionerChannel& channel) { count = std::exchange(channel.requests, {}).size(); });
@@ -196,6 +196,8 @@ TEST_F(PagesThreads, LeaveTheBusAloneWhileNobodyLooks)
     runClock(); // what was asked is answered
     control->GetWindow().hide();
     EXPECT_TRUE(Waits([&] { return runClock() == 0; })) << "but for what was on its way already";
+    for (int i = 0; i < 4; ++i)
+        EXPECT_EQ(0U, runClock()) << "nor once in a while";
     control->GetWindow().show();
     EXPECT_TRUE(Waits([&] { return countRequests() > 0; }));
 }
