@@ -24,6 +24,7 @@ struct CDeviceUIState {
     SAlarm m_selectedAlarm; // that the user wants to know more of
     bool m_inService = true;
     bool m_soundOn = false; // the user wants to hear of alarms
+    std::int32_t m_recordedTest = 0; // the page of the test that the device has begun last
 
     bool m_pressureSensorsFitted = false;
     bool m_doubleActing = false;

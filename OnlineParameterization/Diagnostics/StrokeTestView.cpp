@@ -311,7 +311,7 @@ void CStrokeTestView::EnableButtons()
         enable(AbortButton, false); // it would leave the automatic test on
     }
     enable(AutomaticButton, m_isAutomatic ? mayUse : isFree && isChosen && GetParameters().IsValid(ApplyButton));
-    enable(UploadButton, isFree && !m_isAutomatic && m_hasTested);
+    enable(UploadButton, isFree && !m_isAutomatic && m_hasTested && IsRecorded());
     enable(UploadLastButton, isFree && m_isAutomatic);
     enable(StopUploadButton, mayUse && IsFetching());
     GetFields().Get<CLabel>(Warning).setVisible(m_isAutomatic || isChosen);

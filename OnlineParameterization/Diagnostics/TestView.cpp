@@ -65,6 +65,8 @@ CTestView::CTestView(std::int32_t viewId, const SPageContext& context, const SPa
 void CTestView::Activate()
 {
     m_isApplying = m_isApplied = false;
+    if (!IsRecorded())
+        m_wantsResults = m_wantsResultsAgain = false;
     CParameterView::Activate();
 }
 
@@ -152,6 +154,7 @@ void CTestView::OnTestChange()
     if (isNews && m_run.IsRunning()) {
         m_isApplied = m_wantsResults = m_wantsResultsAgain = false;
         m_lostFrames = 0;
+        GetContext().state.m_recordedTest = GetViewId();
     }
     if (isNews)
         m_status = QLatin1String(state == EState::Aborted && m_quietAbort ? m_quietAbort->status : "");

@@ -82,6 +82,8 @@ protected:
     const CDeviceProcedure& GetTest() const { return m_run; }
     CPlot& GetPlot() const { return m_plot; }
     const SPlan& GetPlan() const { return m_plan; }
+    // No other test has run since, whose record the device might send in place of this one's.
+    bool IsRecorded() const { return GetContext().state.m_recordedTest == GetViewId(); }
     bool IsFetching() const { return m_upload.IsRunning(); }
     bool IsBusy() const { return m_run.IsRunning() || IsFetching(); }
 

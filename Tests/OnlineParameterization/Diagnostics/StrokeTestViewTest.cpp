@@ -112,6 +112,28 @@ TEST_F(StrokeTestThreads, CanSwitchOffWhatTheDeviceHasNotConfirmed)
     EXPECT_FALSE(CanPress("Start")) << "in the place of Abort, where an impatient user clicks again";
 }
 
+TEST_F(StrokeTestThreads, TakeNoRecordOfAnotherTest)
+{
+    OpenTest(StrokeView);
+    Apply();
+    Press("Start");
+    ASSERT_TRUE(Shows("Partial Stroke Test in progress."));
+    LetDevicePass(20s);
+    ASSERT_TRUE(Shows("Partial Stroke Test finished."));
+    OpenTest(1304);
+    OpenTest(StrokeView);
+    EXPECT_TRUE(CanPress("Upload"));
+
+    OpenTest(1304);
+    Apply();
+    Press("Start");
+    ASSERT_TRUE(Shows("Ramp Test in progress."));
+    LetDevicePass(40s);
+    ASSERT_TRUE(Shows("Results plotting completed"));
+    OpenTest(StrokeView);
+    EXPECT_FALSE(CanPress("Upload"));
+}
+
 TEST_F(StrokeTestThreads, ShowNoTimeThatDidNotCome)
 {
     OpenTest(StrokeView);
