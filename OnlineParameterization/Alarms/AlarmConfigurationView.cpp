@@ -31,7 +31,7 @@ check  586  20  60 118  10  "Select All Diagnostic Alarms" TT_ALV_BN_SELECT_ALL
 check  587 150  60  70  10  "Unselect All" TT_ALV_BN_UNSELECT_ALL
 check  588 230  60 100  10  "Actuator With Spring" TT_ALV_BN_WITH_SPRING
 check  589 338  60 100  10  "Actuator Without Spring" TT_ALV_BN_WITH_OUT_SPRING
-label  1    20  71 420   9  soft
+label  1    20  71 420   9  wrapped soft
 grid   645  10  81 215 223  TT_ALV_GRID_ALARM_CONFIG
 grid   646 228  81 215 223  TT_ALV_GRID_ALARM_CONFIG
 )";
@@ -82,9 +82,9 @@ CAlarmConfigurationView::CAlarmConfigurationView(std::int32_t viewId, const SPag
     m_enables.onRead = [this](const auto& enables) { Take(enables); };
     m_enables.onSilence = [this] {
         m_isReading = false;
-        ShowOutcome(m_outcome != EOutcome::Writing ? EOutcome::NotRead
-                : m_hasWriteFailed                 ? EOutcome::NotWritten
-                                                   : EOutcome::NotConfirmed);
+        ShowOutcome(m_outcome == EOutcome::NotWritten ? m_outcome
+                : IsWriteOpen()                       ? EOutcome::NotConfirmed
+                                                      : EOutcome::NotRead);
     };
     for (const int option : { SelectAll, UnselectAll, WithSpring, WithoutSpring })
         GetFields().Get<CCheckBox>(option).onClick = [this, option] { Choose(option); };
@@ -145,8 +145,10 @@ void CAlarmConfigurationView::Read()
         m_enables.Read();
     else
         m_enables.Stop();
-    const bool isWriteOpen = m_outcome == EOutcome::Writing || m_outcome == EOutcome::NotConfirmed;
-    ShowOutcome(isWriteOpen ? EOutcome::Writing : m_isReading ? EOutcome::Reading : EOutcome::Waiting);
+    if (IsWriteOpen())
+        UpdateEditability();
+    else
+        ShowOutcome(m_isReading ? EOutcome::Reading : EOutcome::Waiting);
 }
 
 void CAlarmConfigurationView::Take(const CAlarmEnables::Bits& enables)
@@ -157,7 +159,7 @@ void CAlarmConfigurationView::Take(const CAlarmEnables::Bits& enables)
     m_isReading = false;
     m_isLoaded = true;
     ShowChoice();
-    if (m_outcome == EOutcome::Writing)
+    if (IsWriteOpen())
         ShowOutcome(m_wanted == m_device ? EOutcome::Written : EOutcome::NotWritten);
     else
         ShowOutcome(EOutcome::None);
@@ -242,17 +244,13 @@ void CAlarmConfigurationView::OnApply()
     const auto [accepted, refused] = m_enables.Write(m_device, m_wanted);
     if (accepted + refused == 0)
         return ShowOutcome(EOutcome::Unchanged);
-    m_hasWriteFailed = refused != 0;
-    m_outcome = EOutcome::Writing;
+    ShowOutcome(refused == 0 ? EOutcome::Writing : EOutcome::NotWritten);
     Read(); // tells what the device has taken
 }
 
 void CAlarmConfigurationView::OnWriteFailed(std::uint32_t parameter)
 {
-    if (!CAlarmEnables::IsWord(parameter))
-        return;
-    m_hasWriteFailed = true;
-    if (!m_isReading)
+    if (CAlarmEnables::IsWord(parameter))
         ShowOutcome(EOutcome::NotWritten);
 }
 
@@ -282,6 +280,12 @@ void CAlarmConfigurationView::ShowOutcome(EOutcome outcome)
         = outcome == EOutcome::NotRead || outcome == EOutcome::NotWritten || outcome == EOutcome::NotConfirmed;
     SetLookProperty(label, "kind", hasFailed ? QStringLiteral("strong") : QStringLiteral("soft"));
     UpdateEditability();
+}
+
+// The next reading tells what has become of it.
+bool CAlarmConfigurationView::IsWriteOpen() const
+{
+    return m_outcome == EOutcome::Writing || m_outcome == EOutcome::NotWritten || m_outcome == EOutcome::NotConfirmed;
 }
 
 bool CAlarmConfigurationView::IsEditable() const

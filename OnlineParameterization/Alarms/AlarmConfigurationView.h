@@ -41,6 +41,7 @@ private:
     void ShowChoice();
     void ShowOutcome(EOutcome outcome);
     void UpdateEditability();
+    bool IsWriteOpen() const;
     bool IsEditable() const;
 
     std::vector<SRow> m_rows;
@@ -50,6 +51,5 @@ private:
     EOutcome m_outcome = EOutcome::None;
     bool m_isLoaded = false; // everything has come
     bool m_isReading = false;
-    bool m_hasWriteFailed = false; // and nobody knows yet what the device holds
     bool m_isTransferring = false; // the whole data set, from or to the device
 };

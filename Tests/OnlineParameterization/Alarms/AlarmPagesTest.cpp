@@ -264,8 +264,11 @@ TEST_F(AlarmPagesThreads, TellWhatBecameOfAWriteOnABadBus)
     FindFields<CCheckBox>(enabling)[0]->click();
     SetFault({}, EBusFault::DeviceError);
     EXPECT_TRUE(control->Click(QStringLiteral("Apply")));
-    EXPECT_TRUE(Passes([&] { return HasLabel(enabling, "The device has not taken the marked alarms"); }));
+    EXPECT_TRUE(Passes([&] { return CanClick("Read"); }));
+    EXPECT_TRUE(HasLabel(enabling, "The device has not taken the marked alarms"));
     SetFault({}, EBusFault::None);
+    EXPECT_TRUE(Passes([&] { return CanClick("Apply"); }));
+    EXPECT_TRUE(HasLabel(enabling, "The device has not taken the marked alarms"));
 
     const QWidget& diagnostic = Open(1202).GetPage();
     Choose(*FindFields<CChoiceBox>(diagnostic).front(), "EP converter worn");
