@@ -366,7 +366,7 @@ void CParameterFields::Take(SField& field, const SQuantity& value)
             field.origin = {};
         Enter(field, isSame ? value : ConvertToChosenUnit(field, value));
         if (GetEntered(field) != entered)
-            ForgetOrigins(field);
+            FollowUnit(field, entered);
     }
     // A list without this value shows none, and that is then what is known.
     if (IsList(field.row) && field.input != nullptr && FindPosition(field, value.exact) < 0)
@@ -376,12 +376,16 @@ void CParameterFields::Take(SField& field, const SQuantity& value)
         field.refusal.clear();
 }
 
-// The numbers of this unit are meant in another one now.
-void CParameterFields::ForgetOrigins(const SField& unit)
+// The unit was changed elsewhere: what the user has entered stays as much as it was.
+void CParameterFields::FollowUnit(const SField& unit, const QString& before)
 {
     for (SField& number : m_rows) {
-        if (FindField(number.row.unitField) == &unit)
-            number.origin = {};
+        if (FindField(number.row.unitField) != &unit)
+            continue;
+        number.origin = {};
+        const QString entered = GetEntered(number);
+        if (IsChanged(number))
+            Enter(number, Convert({ entered, entered }, GetUnitName(unit, before), GetUnitName(unit, unit.chosen)));
     }
 }
 

@@ -279,6 +279,17 @@ TEST_F(ParameterFields, NeverConvertANumberAgainThatTheDeviceHasTakenWithoutItsU
     EXPECT_EQ("12=1 ", Write());
 }
 
+TEST_F(ParameterFields, ConvertAnEntryWhenItsUnitIsChangedElsewhere)
+{
+    Type(2, "3");
+    data.values[12] = u"1";
+    data.values[10] = u"14.50";
+    data.values[11] = u"29.01";
+    parameters.ShowAll();
+    EXPECT_EQ(QStringLiteral("14.50"), Get(1).text());
+    EXPECT_EQ(QStringLiteral("43.5113"), Get(2).text());
+}
+
 TEST_F(ParameterFields, UseSomeOnlyWhileAnotherHasItsValue)
 {
     EXPECT_EQ(QStringLiteral("4"), Get(9).text()) << "a tenth of what is stored";
