@@ -205,6 +205,11 @@ void CTestView::OnFrame(const CFrameUpload::SFrame& frame)
     if (isLost) // with the last one all that were still to come
         m_lostFrames += IsFetching() ? 1 : m_frameCount - frame.number;
     GetFields().Get<QProgressBar>(Progress).setValue(100 * (frame.number + 1) / m_frameCount);
+    if (!isLost) {
+        const char* const text = m_isFetchingVectors ? "Vector Frame %1: Received" : "Results Frame %1: Received";
+        ShowStatusText(
+            TranslateCaption(GetTexts(), QString::fromLatin1(text)).arg(frame.number + 1, 2, 10, QChar(u'0')));
+    }
     if (!m_isFetchingVectors)
         DrawPositions(frame);
     else if (!isLost)

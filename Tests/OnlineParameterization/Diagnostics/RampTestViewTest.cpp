@@ -35,6 +35,7 @@ TEST_F(RampTestThreads, GoFromTheSettingsToTheCurve)
     EXPECT_FALSE(IsUsable(*page));
     control->SavePicture("ramp-runs");
     LetDevicePass(40s);
+    EXPECT_TRUE(Shows("Results Frame 02: Received"));
     ASSERT_TRUE(Shows("Results plotting completed"));
     const auto& curve = GetCurve("Output Position");
     ASSERT_EQ(260U, curve.size());
