@@ -71,8 +71,8 @@ void CConsistencyUploaderProxy::OnMethodChanged(bool isRunning)
         m_state = EState::Idle;
         m_waitsForMethod = true;
     }
-    // Without a connection the next one begins it.
-    if (!isRunning && std::exchange(m_waitsForMethod, false) && m_hasCommunication)
+    // Without a connection the next one begins it; an aborted one is opened again by what is asked.
+    if (!isRunning && std::exchange(m_waitsForMethod, false) && (m_hasCommunication || m_isAborted))
         Begin();
 }
 
