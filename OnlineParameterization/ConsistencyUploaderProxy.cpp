@@ -58,7 +58,7 @@ void CConsistencyUploaderProxy::OnStateChanged(const _bstr_t& state)
     // The user need not ask for what he has just seen to.
     if (m_hasBegun && m_hasCommunication && !hadCommunication && (m_state == EState::Failed || m_state == EState::Idle))
         Begin();
-    const bool isWaiting = m_state == EState::PageShown || m_state == EState::InProgress;
+    const bool isWaiting = m_state != EState::Idle && m_state != EState::Failed;
     if (isWaiting && !m_hasCommunication && !m_isAborted)
         FailWithoutConnection();
 }

@@ -239,11 +239,20 @@ TEST_F(OnlineControlThreads, BeginsAnewWhenSomethingElseHasEndedTheReading)
     };
     openAndRead();
     EXPECT_TRUE(control->Close()); // which cancels it
+    const auto reconnect = [&] {
+        EXPECT_TRUE(dtm.ReleaseCommunication());
+        EXPECT_TRUE(control->Shows(QStringLiteral("no connection to the device yet")));
+        SetBusTime({});
+        Connect();
+        EXPECT_TRUE(control->ShowsView(1100));
+    };
     openAndRead();
-    EXPECT_TRUE(dtm.ReleaseCommunication());
-    EXPECT_TRUE(control->Shows(QStringLiteral("no connection to the device yet")));
-    Connect();
-    EXPECT_TRUE(control->ShowsView(1100));
+    reconnect();
+    EXPECT_TRUE(control->Close());
+    SetBusTime(std::chrono::milliseconds(200));
+    Open(); // what the pages share is being read
+    EXPECT_TRUE(control->Shows(QStringLiteral("Connecting to the device")));
+    reconnect();
 }
 
 TEST_F(OnlineControlThreads, OpensItsPagesWhenTheUserWaitsNoLonger)
