@@ -250,7 +250,7 @@ void CAlarmConfigurationView::OnApply()
 
 void CAlarmConfigurationView::OnWriteFailed(std::uint32_t parameter)
 {
-    if (CAlarmEnables::IsWord(parameter))
+    if (CAlarmEnables::IsWord(parameter) && IsWriteOpen()) // else another user interface has written it
         ShowOutcome(EOutcome::NotWritten);
 }
 

@@ -249,6 +249,12 @@ COutputAlarmView::COutputAlarmView(std::int32_t viewId, const SPageContext& cont
     m_settings.onRead = [this](std::uint32_t alarm) { ShowSettings(alarm); };
 }
 
+void COutputAlarmView::OnRead()
+{
+    m_written = 0; // the user takes it back
+    CParameterView::OnRead();
+}
+
 void COutputAlarmView::OnDefault()
 {
     if (!IsEditable())
@@ -277,8 +283,6 @@ void COutputAlarmView::RequestReads(const std::vector<std::uint32_t>& parameters
         if (isWanted(alarm.isOnParameter) && std::ranges::find(m_awaited, alarm.id) == m_awaited.end())
             m_awaited.push_back(alarm.id);
     }
-    if (m_awaited.size() > 1)
-        m_written = 0; // this is no longer the reading after it
     if (!m_awaited.empty())
         m_settings.Read(m_awaited.front());
 }

@@ -11,6 +11,7 @@ class COutputAlarmView final : public CParameterView {
 public:
     COutputAlarmView(std::int32_t viewId, const SPageContext& context);
 
+    void OnRead() override;
     void OnDefault() override;
 
 protected:

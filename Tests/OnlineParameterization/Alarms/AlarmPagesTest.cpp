@@ -231,6 +231,14 @@ TEST_F(AlarmPagesThreads, TellWhatWasNotWritten)
     EXPECT_TRUE(HasLabel(page, "Not written: 1 of 1 values. The marked fields tell why."));
     EXPECT_EQ(QStringLiteral("Failure"), category.currentText());
 
+    // Also when he looks at something else meanwhile.
+    GetButton(page, "Apply").click();
+    Open(1500);
+    EXPECT_FALSE(ServeUntil([] { return false; }, 100));
+    Open(1201);
+    ASSERT_TRUE(Waits([&] { return category.isEnabled(); }));
+    EXPECT_TRUE(HasLabel(page, "Not written: 1 of 1 values. The marked fields tell why."));
+
     // The device reports this alarm, although it is off here.
     Type(FindField<CEntryBox>(page, "Lo:"), "12");
     GetButton(page, "Apply", 1).click();
