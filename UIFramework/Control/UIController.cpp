@@ -73,6 +73,9 @@ void CUIController::ActivateView(std::int32_t viewId)
         return;
     DeactivateShownView();
     m_window->pages->setCurrentWidget(view);
+    // The toolkit has handed the focus of a button on the page before to one here, which a second key would press.
+    if (view->isAncestorOf(m_window->window()->focusWidget()))
+        view->setFocus();
     m_activeViewId = viewId;
     view->Activate();
     CViewActivatedEvent activated(m_activeViewId);

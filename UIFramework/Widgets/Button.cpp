@@ -31,7 +31,8 @@ void CButton::mouseDoubleClickEvent(QMouseEvent* event)
 
 void CButton::keyPressEvent(QKeyEvent* event)
 {
-    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && !event->isAutoRepeat())
         click();
     else
         CField::keyPressEvent(event);

@@ -260,6 +260,24 @@ TEST_F(AutomaticCalibrationThreads, NameWhatHasEnded)
     EXPECT_TRUE(Says(page, "TRAVEL CALIBRATION COMPLETED")) << GetLog(page);
 }
 
+// The page opens with the focus on the button that changes the mode.
+TEST_F(AutomaticCalibrationThreads, LeaveTheModeWhenAKeyIsPressedTwice)
+{
+    auto* const button = FindButton(Open(1400).GetPage(), "Automatic Calibration");
+    ASSERT_TRUE(button != nullptr);
+    control->GetWindow().activateWindow();
+    button->clearFocus();
+    button->setFocus(Qt::TabFocusReason);
+    for (const Qt::Key key : { Qt::Key_Return, Qt::Key_Return, Qt::Key_Space })
+        QTest::keyClick(QApplication::focusWidget(), key);
+    ASSERT_EQ(1401, control->GetController().GetActiveViewId());
+    LetPass(2s);
+    const QWidget& page = control->GetController().GetView(1401)->GetPage();
+    EXPECT_TRUE(HasLabel(page, "OUT OF SERVICE"));
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    EXPECT_EQ(FindButton(page, "YES"), QApplication::focusWidget());
+}
+
 TEST_F(AutomaticCalibrationThreads, StartOnlyOutOfService)
 {
     const QWidget& page = OpenReady();
