@@ -447,9 +447,11 @@ void CParameterFields::ShowAsUnknown(std::uint32_t parameter, const QString& rea
 
 // What the user wants
 
-void CParameterFields::TakeBack()
+void CParameterFields::TakeBack(std::optional<int> number)
 {
     for (SField& field : m_rows) {
+        if (field.row.field != number.value_or(field.row.field))
+            continue;
         field.refusal.clear();
         field.isApplied = false;
         field.origin = {};

@@ -112,8 +112,8 @@ public:
     void ShowAll();
     // What it shows is old.
     void ShowAsUnknown(std::uint32_t parameter, const QString& reason);
-    // Forgets what the user has changed and what was refused.
-    void TakeBack();
+    // Forgets what the user has changed and what was refused, of one field or of all.
+    void TakeBack(std::optional<int> field = {});
     // Both count as the user's change.
     void ShowStandardValues();
     void ShowStandardValue(int field, const QString& value); // where it depends on something else

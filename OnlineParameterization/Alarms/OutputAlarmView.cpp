@@ -289,6 +289,14 @@ void COutputAlarmView::RequestReads(const std::vector<std::uint32_t>& parameters
 
 void COutputAlarmView::OnParameter(std::uint32_t parameter)
 {
+    if (parameter == TemperatureUnit) {
+        const QString unit = GetContext().device.GetValue(TemperatureUnit);
+        // What the user has entered in another unit would mean something else now.
+        if (std::exchange(m_temperatureUnit, unit) != unit) {
+            for (const int field : { LowTemperature, HighTemperature, TemperatureHysteresis })
+                GetParameters().TakeBack(field);
+        }
+    }
     if (!CAlarmSettings::IsPart(parameter))
         CParameterView::OnParameter(parameter);
 }

@@ -28,5 +28,6 @@ private:
     CAlarmSettings m_settings { *this };
     std::deque<std::uint32_t> m_awaited; // alarms whose settings are read, one after the other
     std::map<std::uint32_t, QString> m_isOn; // whether the device reports the alarm
+    QString m_temperatureUnit; // of what is entered
     std::uint32_t m_written = 0; // the alarm whose settings should be what the user has entered
 };

@@ -171,6 +171,26 @@ TEST_F(AlarmPagesThreads, ChangeOneOutputAlarm)
     EXPECT_EQ(EncodeRecord("f0"), ReadRecord(116));
 }
 
+TEST_F(AlarmPagesThreads, TakeNoTemperatureForOneInAnotherUnit)
+{
+    constexpr std::uint8_t Temperature = 181;
+    const QWidget& page = Open(1201).GetPage();
+    const auto entries = FindFields<CEntryBox>(page);
+    ASSERT_TRUE(Waits([&] { return entries[0]->isEnabled(); }));
+    Type(*entries[0], "7.5");
+    Type(*entries[10], "70");
+    Open(1500);
+    WriteRecord(Temperature, "f24.5 b1");
+    Open(1201);
+    ASSERT_TRUE(Waits([&] {
+        return HasLabel(page,
+                   "\xB0"
+                   "F")
+            && entries[0]->isEnabled();
+    }));
+    EXPECT_EQ("7.5 80.00", (entries[0]->text() + u' ' + entries[10]->text()).toStdString());
+}
+
 // Between two writes the device has the one and not the other, and may move the valve.
 TEST_F(AlarmPagesThreads, HaveAnOutputAlarmOnOnlyWithItsOwnLimits)
 {
