@@ -289,6 +289,7 @@ void CDeviceProcedure::Begin(std::uint32_t command, EState state)
 void CDeviceProcedure::OnActivate()
 {
     m_isDropped = m_isStartOnItsWay = false;
+    m_isLeftRunning = false; // if it still does, it is followed again; by now the device may do something else
     m_isAbortWritten = m_isAbortWritten || !m_command.IsAbortDue(); // while the page was left
     m_caller.Follow(m_settings.commands);
     m_startTime = m_answerTime = GetTimeSince({});

@@ -48,6 +48,17 @@ TEST_F(SignalCalibrationThreads, WaitNoLongerWhenTheUserCancels)
     EXPECT_TRUE(HasLabel(page, "Signal Current Low Calibration aborted"));
     EXPECT_EQ("8:4 ", GetCommands());
     EXPECT_TRUE(Press(page, "OK"));
+
+    // Nor does it end what the device does by now.
+    Change([](CPositioner& device) { device.isStuck = false; });
+    LetPass(1s);
+    const QWidget& other = Open(1401).GetPage();
+    ASSERT_TRUE(Reaches([&] { return Press(other, "Start"); }));
+    ASSERT_TRUE(Says(other, "TRAVEL CALIBRATION IN PROGRESS"));
+    OpenByNumber(1404);
+    ASSERT_TRUE(Press(page, "Calibrate"));
+    EXPECT_TRUE(Says(page, "Signal Current Low Calibration is FAILED \nDEVICE_IS_BUSY", 200ms));
+    EXPECT_EQ("8:4 10:0 8:4 ", GetCommands());
 }
 
 TEST_F(SignalCalibrationThreads, LookRightInAnyLanguage)
