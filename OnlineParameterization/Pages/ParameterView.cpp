@@ -181,9 +181,13 @@ void CParameterView::OnTimer(std::int32_t id)
 // The bus has lost a value, the DTM had no place for the request, or the device holds another one than was written.
 void CParameterView::OnSilence()
 {
-    if (std::exchange(m_hasAskedAgain, true))
-        return EndReading(false);
-    SetTimer(SilenceTimer, LastWait);
+    if (m_isReading && m_hasAskedAgain) {
+        EndReading(false);
+        return SetTimer(SilenceTimer, LastWait); // to ask once more: a short loss is over by then
+    }
+    if (m_isReading)
+        SetTimer(SilenceTimer, LastWait);
+    m_hasAskedAgain = true;
     RequestReads({ m_missing.begin(), m_missing.end() });
 }
 
@@ -216,7 +220,9 @@ void CParameterView::OnParameter(std::uint32_t parameter)
 void CParameterView::EndReading(bool isComplete)
 {
     KillTimer(SilenceTimer);
-    m_isReading = false;
+    const bool wasReading = std::exchange(m_isReading, false);
+    if (!wasReading && m_written.accepted + m_written.refused == 0)
+        m_message.Clear(); // the rest has come after all
     m_isLoaded = isComplete;
     for (const std::uint32_t parameter : m_missing) {
         m_parameters->ShowAsUnknown(

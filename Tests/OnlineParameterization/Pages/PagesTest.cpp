@@ -111,6 +111,19 @@ TEST_F(PagesThreads, GoOnWithTheEntriesOnceTheDeviceAnswersAgain)
     EXPECT_TRUE(CanClick("Apply"));
     applyDuring(EBusFault::AnswersAndRefuses, "B-2"); // the device has it, and nobody knows
     EXPECT_TRUE(HasLabel(page, "Written"));
+
+    // One value alone is lost for a while.
+    Type(model, "B-3");
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 169);
+    SetFault("ReadRequest " + std::to_string(slot) + "/" + std::to_string(index), EBusFault::DeviceError);
+    Open(1500);
+    Open(1506);
+    EXPECT_TRUE(Passes([&] { return CanClick("Read"); }));
+    EXPECT_FALSE(view.IsOld() || IsUsable(page));
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(Passes([&] { return IsUsable(page); }));
+    EXPECT_EQ("B-3", model.text().toStdString());
+    EXPECT_FALSE(HasLabel(page, "Not everything could be read: the device does not answer"));
 }
 
 TEST_F(PagesThreads, TellOfAFailureThatCameWhileTheUserWasElsewhere)
