@@ -76,6 +76,8 @@ void CCalibrationStep::ShowMessage(const QString& caption)
 void CCalibrationStep::Refresh()
 {
     const bool mayEdit = GetContext().device.IsEditAllowed();
+    if (m_procedure.CanAbort()) // Enter, pressed twice, would give up what it has begun
+        DisableWithHeir(GetFields().Get<CButton>(CalibrateButton), GetPage());
     const auto show = [&](int number, const char* tip, bool isEnabled) {
         auto& button = GetFields().Get<CButton>(number);
         button.setEnabled(isEnabled && mayEdit);

@@ -13,7 +13,9 @@ protected:
 TEST_F(SignalCalibrationThreads, CalibrateEachEndWithItsCurrent)
 {
     const QWidget& page = OpenByNumber(1404);
-    ASSERT_TRUE(Press(page, "Calibrate"));
+    FindButton(page, "Calibrate")->setFocus();
+    for (int i = 0; i < 2; ++i) // once too often
+        QTest::keyClick(page.window()->focusWidget(), Qt::Key_Return);
     ASSERT_TRUE(Says(page, "Signal Current Low Calibration is FINISHED", 200ms));
     EXPECT_FALSE(FindButton(page, "Calibrate")) << "the user has to see the result";
     ASSERT_TRUE(Press(page, "OK"));
