@@ -76,6 +76,7 @@ CTransmitterCalibrationView::CTransmitterCalibrationView(std::int32_t viewId, co
 
 void CTransmitterCalibrationView::Activate()
 {
+    m_tuning = nullptr;
     CDeviceView::Activate();
     for (const auto& choice : Choices)
         GetContext().device.RequestRead(choice.parameter);
@@ -138,8 +139,18 @@ void CTransmitterCalibrationView::Show()
     const bool isOffline = GetFields().Get<COptionButton>(306).isChecked();
     m_end.Enable(m_step.IsIdle());
     m_step.AllowStart(CanStart());
-    for (const int button : { Up, Down })
-        GetFields().Get<CButton>(button).setEnabled(mayEdit && isOffline && CanStart());
+    for (const int number : { Up, Down }) {
+        auto& button = GetFields().Get<CButton>(number);
+        if (button.isEnabled() && window()->focusWidget() == &button)
+            m_tuning = &button;
+        if (!mayEdit || !isOffline || !CanStart()) {
+            DisableWithHeir(button, *this);
+            continue;
+        }
+        button.setEnabled(true);
+        if (m_tuning == &button && window()->focusWidget() == this)
+            button.setFocus(); // for the next step
+    }
     for (const auto& choice : Choices) {
         for (const int option : { choice.zero, choice.one })
             GetFields().Get<COptionButton>(option).setEnabled(mayEdit && !m_step.GetProcedure().CanAbort());

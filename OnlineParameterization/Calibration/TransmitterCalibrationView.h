@@ -26,4 +26,5 @@ private:
     CCurrentEndPoints m_end { *this, "TT_TCAV", true }; // the user begins with the other one, which tells the device
     CCalibrationStep m_step;
     CDeviceCommand::CCaller m_orders; // of what takes no time
+    const QWidget* m_tuning = nullptr; // the button that had the focus until its step began
 };

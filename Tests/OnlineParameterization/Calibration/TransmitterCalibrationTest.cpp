@@ -28,9 +28,13 @@ TEST_F(TransmitterCalibrationThreads, TuneAndConfirmEachEnd)
     auto& current = *FindFields<CEntryBox>(page).at(1);
     Type(current, "20.5"); // what the meter shows
     Settle();
-    for (const char* button : { "UP", "UP", "DOWN" }) {
-        ASSERT_TRUE(Press(page, button));
-        ASSERT_TRUE(Reaches([&] { return FindButton(page, button) != nullptr; }, 200ms)) << "without an OK";
+    for (const char* caption : { "UP", "UP", "DOWN" }) {
+        auto* const button = FindButton(page, caption);
+        ASSERT_TRUE(button != nullptr);
+        button->setFocus();
+        QTest::keyClick(button, Qt::Key_Return);
+        ASSERT_TRUE(Reaches([&] { return FindButton(page, caption) != nullptr; }, 200ms)) << "without an OK";
+        EXPECT_EQ(button, page.window()->focusWidget()) << "for the next step";
     }
     EXPECT_TRUE(HasLabel(page, "Transmitter High DOWN Calibration is FINISHED"));
     ASSERT_TRUE(Press(page, "Calibrate"));
