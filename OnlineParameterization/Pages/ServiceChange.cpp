@@ -68,6 +68,7 @@ void CServiceChange::Change()
     const CDeviceUIState& state = GetContext().state;
     const std::uint32_t backMode = chooseMode ? chooseMode() : GetFormerMode(state.m_modeText);
     m_isAsking = false;
+    GetPage().setFocus(); // the next button would do something else when the key is pressed twice
     m_failure.Stop();
     m_timeout.CallOnce(LongestChange, [this] { Fail(); });
     const std::uint32_t mode = state.m_inService ? EMode::OutOfService : backMode;

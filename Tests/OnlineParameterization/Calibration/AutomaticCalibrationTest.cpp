@@ -276,6 +276,10 @@ TEST_F(AutomaticCalibrationThreads, LeaveTheModeWhenAKeyIsPressedTwice)
     EXPECT_TRUE(HasLabel(page, "OUT OF SERVICE"));
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
     EXPECT_EQ(FindButton(page, "YES"), QApplication::focusWidget());
+    for (int i = 0; i < 2; ++i)
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    EXPECT_TRUE(Says(page, "IN SERVICE"));
+    EXPECT_EQ(1401, control->GetController().GetActiveViewId());
 }
 
 TEST_F(AutomaticCalibrationThreads, StartOnlyOutOfService)
