@@ -11,6 +11,8 @@
 #include <algorithm>
 #include <span>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 enum EAlarmConfigurationField {
@@ -78,10 +80,16 @@ bool IsChosen(int choice, std::size_t alarm, bool isFirstValveType)
 CAlarmConfigurationView::CAlarmConfigurationView(std::int32_t viewId, const SPageContext& context)
     : CDeviceView(viewId, context, AlarmConfigurationTable)
     , m_enables(*this)
+    , m_retry(*this)
 {
     m_enables.onRead = [this](const auto& enables) { Take(enables); };
     m_enables.onSilence = [this] {
         m_isReading = false;
+        // A loss may be too short for the values to become old.
+        m_retry.CallOnce(7s, [this] {
+            if (!IsOld() && !m_isLoaded && !m_isReading)
+                Read();
+        });
         ShowOutcome(m_outcome == EOutcome::NotWritten ? m_outcome
                 : IsWriteOpen()                       ? EOutcome::NotConfirmed
                                                       : EOutcome::NotRead);

@@ -46,6 +46,7 @@ private:
 
     std::vector<SRow> m_rows;
     CAlarmEnables m_enables;
+    CPageTimer m_retry;
     CAlarmEnables::Bits m_device; // as it was read
     CAlarmEnables::Bits m_wanted;
     EOutcome m_outcome = EOutcome::None;

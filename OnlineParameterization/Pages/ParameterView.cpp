@@ -163,8 +163,10 @@ void CParameterView::RequestReads(const std::vector<std::uint32_t>& parameters)
 
 void CParameterView::OnReadProgress()
 {
-    if (m_isReading)
-        SetTimer(SilenceTimer, LongestSilence);
+    if (!m_isReading)
+        return;
+    m_hasAskedAgain = false;
+    SetTimer(SilenceTimer, LongestSilence);
 }
 
 void CParameterView::OnTimer(std::int32_t id)
