@@ -95,7 +95,10 @@ std::vector<SParameterField> MakeAlarmFields(std::uint32_t alarm)
 CDiagnosticAlarmView::CDiagnosticAlarmView(std::int32_t viewId, const SPageContext& context)
     : CParameterView(viewId, context, DiagnosticAlarmPage)
 {
-    m_settings.onRead = [this](std::uint32_t) { OnSettings(); };
+    m_settings.onRead = [this](std::uint32_t alarm) {
+        if (alarm == m_alarm) // else it was picked before
+            OnSettings();
+    };
     GetFields().Get<CChoiceBox>(Alarm).onSelect = [this] { PickAlarm(); };
     GetFields().Get<CButton>(ReadButton).onClick = [this] { OnRead(); };
     GetFields().Get<CButton>(DefaultButton).onClick = [this] { OnDefault(); };

@@ -140,6 +140,20 @@ TEST_F(AlarmPagesThreads, NeverShowTheSettingsOfAnotherAlarm)
     read.click();
     EXPECT_TRUE(Passes([&] { return apply.isEnabled(); }, std::chrono::milliseconds(20)));
     EXPECT_EQ("Friction too high|Maintenance Required|Medium", GetChoices(page).toStdString());
+
+    // They come when the user no longer waits for them, because another user interface has asked.
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, AlarmSettingsRecord);
+    SetFault("ReadRequest " + std::to_string(slot) + "/" + std::to_string(index), EBusFault::DeviceError);
+    read.click();
+    EXPECT_TRUE(Passes([&] { return alarm.isEnabled(); }));
+    Choose(alarm, "EP converter worn");
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return dtm.As<IParameterAccess>()->ManageEditSession(
+            DataSource::Online, LONG(EEditRequest::Read), _bstr_t(u"167").GetBSTR(), answer);
+    }));
+    Settle();
+    EXPECT_EQ("EP converter worn||", GetChoices(page).toStdString());
 }
 
 TEST_F(AlarmPagesThreads, ChangeOneOutputAlarm)
