@@ -234,6 +234,12 @@ void CDeviceCommand::OnRefused()
 void CDeviceCommand::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
 {
     const auto concerns = [&](std::uint32_t parameter) { return data == CConversions::ToString(parameter); };
+    const bool hasFailed = kind == ControlUpdate::ParameterWriteFailed && concerns(m_last.parameter);
+    if (hasFailed && m_stage == EStage::Written && m_last.number == AbortCommand) {
+        // What seemed to be the end of its write was that of the command before it.
+        m_stage = EStage::Writing;
+        m_attempts = 0;
+    }
     if (kind == ControlUpdate::ParameterReceived && concerns(Completion)) // the last one of the record
         ReadAnswer();
     else if (kind == ControlUpdate::ParameterReceived && concerns(RequestParameter) && m_isDoubtful

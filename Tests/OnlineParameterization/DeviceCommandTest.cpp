@@ -1,5 +1,7 @@
 #include "Tests/OnlineParameterization/PageWithDevice.h"
 
+#include <thread>
+
 namespace {
 
 using EOutcome = CDeviceCommand::EOutcome;
@@ -220,6 +222,21 @@ TEST_F(DeviceCommandThreads, RepeatsAnAbortThatFailsLate)
         controller.clock.Advance(std::chrono::seconds(1));
         return GetLastCommand() == CDeviceCommand::AbortCommand;
     }));
+}
+
+TEST_F(DeviceCommandThreads, RepeatsAnAbortThatFailsBehindTheStart)
+{
+    ASSERT_TRUE(caller->Send(RunRamp));
+    // The news that it is written waits for this thread.
+    for (int tries = 0; GetLastCommand() != RunRamp && tries < 1000; ++tries)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    EXPECT_TRUE(caller->Abort());
+    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Refused));
+    SetFault({}, EBusFault::None);
+    controller.clock.Advance(std::chrono::seconds(1));
+    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Answered, EStatus::Aborted));
 }
 
 // Both hear all that the DTM tells, one after the other.
