@@ -194,7 +194,8 @@ void CDeviceCommand::OnWritten()
     if (m_last.parameter != RequestParameter) {
         StopTimer();
         m_stage = EStage::Idle;
-        m_last = {};
+        m_lateAbort = std::exchange(m_last, {});
+        m_lateAbortEnd = m_clock.GetElapsed() + LongestAbort;
         return SendNext();
     }
     m_stage = EStage::Written;
@@ -234,6 +235,12 @@ void CDeviceCommand::OnRefused()
 void CDeviceCommand::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
 {
     const auto concerns = [&](std::uint32_t parameter) { return data == CConversions::ToString(parameter); };
+    const bool isLate = m_lateAbort.number != 0 && m_clock.GetElapsed() < m_lateAbortEnd;
+    if (kind == ControlUpdate::ParameterWriteFailed && m_stage != EStage::Writing && isLate
+        && concerns(m_lateAbort.parameter)) {
+        Abort(std::exchange(m_lateAbort, {})); // as below
+        return;
+    }
     const bool hasFailed = kind == ControlUpdate::ParameterWriteFailed && concerns(m_last.parameter);
     if (hasFailed && m_stage == EStage::Written && m_last.number == AbortCommand) {
         // What seemed to be the end of its write was that of the command before it.

@@ -160,6 +160,8 @@ private:
     EStage m_stage = EStage::Idle; // of the last one
     bool m_isDoubtful = false; // whether the device has it: only that it runs would tell
     SCommand m_running; // in the device, when another one was sent after it
+    SCommand m_lateAbort; // by a parameter: it seems to be written, but may still fail until the time below
+    CClock::Duration m_lateAbortEnd {};
     int m_attempts = 0; // to write an abort, or to hear an answer
     CClock::TimerId m_timer = 0;
     bool m_wantsFailureMode = false; // once it is known that the device is free

@@ -237,6 +237,16 @@ TEST_F(DeviceCommandThreads, RepeatsAnAbortThatFailsBehindTheStart)
     SetFault({}, EBusFault::None);
     controller.clock.Advance(std::chrono::seconds(1));
     EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Answered, EStatus::Aborted));
+
+    // So does one by the parameter that has also started it.
+    constexpr std::uint32_t CalibrationCommand = 68;
+    replies.clear();
+    EXPECT_EQ("", session->device.Write(CalibrationCommand, QStringLiteral("255")).toStdString());
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    EXPECT_TRUE(caller->AbortBy(CalibrationCommand));
+    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Refused));
+    EXPECT_TRUE(session->command.IsAbortDue());
 }
 
 // Both hear all that the DTM tells, one after the other.
