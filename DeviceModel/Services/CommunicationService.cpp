@@ -149,7 +149,7 @@ private:
     {
         const std::int64_t age
             = CParameterBase::GetCurrentTimeStamp() - m_online.GetPrimitiveParameter(parameterId).GetTimeStamp();
-        return m_service.m_selector->HasReadCommand(parameterId) && age > FreshRecordSeconds;
+        return m_service.m_selector->HasReadCommand(parameterId) && (age < 0 || age > FreshRecordSeconds);
     }
 
     // What nobody has entered is the device's own of now, and not that of a default or of an earlier device.
