@@ -512,18 +512,13 @@ CParameterFields::SOutcome CParameterFields::Write(
     std::vector<std::uint32_t> order(m_table.writeOrder.begin(), m_table.writeOrder.end());
     if (order.empty())
         order = GetParameters();
-    std::vector<const SField*> replacedUnits;
-    for (const SField& field : m_rows) {
-        if (IsUnitReplaced(field))
-            replacedUnits.push_back(&field);
-    }
+    for (SField& field : m_rows)
+        KeepSeenUnit(field);
     SOutcome outcome;
     for (const std::uint32_t parameter : order) {
         SField* field = Find(parameter);
         const bool isMeant = field != nullptr && field->row.parameter == parameter; // not by its upper word
-        if (!isMeant || field->row.applyButton != applyButton)
-            continue;
-        if (!IsChanged(*field) && std::ranges::find(replacedUnits, field) == replacedUnits.end())
+        if (!isMeant || field->row.applyButton != applyButton || !IsChanged(*field))
             continue;
         if (field->isLocked) {
             field->refusal = TranslateCaption(m_texts, QStringLiteral("This value cannot be changed now"));
@@ -542,15 +537,16 @@ CParameterFields::SOutcome CParameterFields::Write(
     return outcome;
 }
 
-// A number goes with the unit that the user has seen beside it, although another page has just written another one.
-bool CParameterFields::IsUnitReplaced(const SField& unit) const
+// A number goes with the unit that the user has seen beside it: that counts as changed when another page has just
+// written another one.
+void CParameterFields::KeepSeenUnit(SField& unit) const
 {
-    if (unit.input == nullptr || unit.row.units.empty() || unit.isFixed)
-        return false;
-    const auto* description = m_descriptions.GetParameter(m_dataSource, std::int32_t(unit.row.parameter));
-    return description != nullptr && description->GetValue() != GetEntered(unit)
-        && std::ranges::any_of(m_rows,
-            [&](const SField& number) { return FindField(number.row.unitField) == &unit && IsChanged(number); });
+    const bool hasNumbers = std::ranges::any_of(m_rows,
+        [&](const SField& number) { return FindField(number.row.unitField) == &unit && IsChanged(number); });
+    const auto* description
+        = hasNumbers ? m_descriptions.GetParameter(m_dataSource, std::int32_t(unit.row.parameter)) : nullptr;
+    if (description != nullptr)
+        unit.known = ReadValue(unit.row, *description);
 }
 
 QString CParameterFields::WriteOne(

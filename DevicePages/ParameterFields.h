@@ -201,7 +201,7 @@ private:
     void SetShownText(const SField& field, const QString& text) const;
 
     void EnterStandard(SField& field, const QString& value);
-    bool IsUnitReplaced(const SField& unit) const;
+    void KeepSeenUnit(SField& unit) const;
     QString WriteOne(const SField& field, const std::function<QString(std::uint32_t, const QString&)>& write) const;
     void SetRefused(SField& field, const QString& reason);
 
