@@ -45,8 +45,7 @@ void CParameterView::ShowTable(const SParameterTable& table)
     KillTimer(ReadTimer);
     KillTimer(SilenceTimer);
     m_missing.clear();
-    m_isReading = false;
-    m_isLoaded = false;
+    m_stage = EStage::Unread;
     ForgetOutcome();
     UseTable(table);
     UpdateEditability();
@@ -63,38 +62,30 @@ void CParameterView::ConnectApplyButtons()
 void CParameterView::Activate()
 {
     CDeviceView::Activate();
-    m_isTransferring = GetContext().device.IsTransferring(); // only the page that is shown is told
-    if (m_isTransferring)
-        return WaitForTransfer();
-    if (m_isLoaded) // else the user has left before he knew what became of his entries
-        ForgetOutcome();
+    ForgetKnownOutcome();
     ReadAnew();
 }
 
 void CParameterView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
 {
     CDeviceView::OnUpdateUI(kind, text);
-    if (kind == ControlUpdate::DownloadStarted || kind == ControlUpdate::UploadStarted) {
-        m_isTransferring = true;
-        WaitForTransfer();
-    } else if (kind == ControlUpdate::DownloadEnded || kind == ControlUpdate::UploadEnded) {
-        m_isTransferring = false;
-        if (m_isLoaded)
-            ForgetOutcome();
+    switch (kind) {
+    case ControlUpdate::DownloadStarted:
+    case ControlUpdate::UploadStarted:
+    case ControlUpdate::DownloadEnded:
+    case ControlUpdate::UploadEnded:
+        ForgetKnownOutcome();
         ReadAnew();
-    } else if (kind == ControlUpdate::StatusChanged) {
+        break;
+    case ControlUpdate::StatusChanged: {
         const auto document = CGlobalUtilities::CreateDocumentFromText(text);
         if (document && CGlobalUtilities::GetNodeText(document, u"//@state") == u"Online")
             ReadAnew();
+        break;
     }
-}
-
-void CParameterView::WaitForTransfer()
-{
-    KillTimer(ReadTimer);
-    KillTimer(SilenceTimer);
-    m_message.Show(CPageMessage::EKind::Note, QStringLiteral("Wait until the transfer has ended"));
-    UpdateEditability();
+    default:
+        break;
+    }
 }
 
 // Reading
@@ -103,12 +94,20 @@ void CParameterView::WaitForTransfer()
 void CParameterView::OnAgeChanged()
 {
     CDeviceView::OnAgeChanged();
-    if (IsActive() && !IsOld() && !m_isLoaded && !m_isReading && !m_isTransferring)
+    if (IsActive() && !IsOld() && m_stage == EStage::Unread)
         ReadAnew();
 }
 
+// During a transfer the page waits for its end, of which it hears.
 void CParameterView::ReadAnew()
 {
+    if (GetContext().device.IsTransferring()) {
+        KillTimer(ReadTimer);
+        KillTimer(SilenceTimer);
+        m_missing.clear();
+        m_message.Show(CPageMessage::EKind::Note, QStringLiteral("Wait until the transfer has ended"));
+        return BeginReading();
+    }
     if (m_written.accepted + m_written.refused == 0)
         m_message.Clear(); // it tells of the reading before
     ReadLater();
@@ -116,10 +115,9 @@ void CParameterView::ReadAnew()
 
 void CParameterView::BeginReading()
 {
-    if (m_isLoaded)
+    if (m_stage == EStage::Loaded)
         m_lastField = GetPage().focusWidget();
-    m_isLoaded = false;
-    m_isReading = true;
+    m_stage = EStage::Reading;
     UpdateEditability();
 }
 
@@ -163,7 +161,7 @@ void CParameterView::RequestReads(const std::vector<std::uint32_t>& parameters)
 
 void CParameterView::OnReadProgress()
 {
-    if (!m_isReading)
+    if (m_missing.empty() || !IsReading())
         return;
     m_hasAskedAgain = false;
     SetTimer(SilenceTimer, LongestSilence);
@@ -183,19 +181,18 @@ void CParameterView::OnTimer(std::int32_t id)
 // The bus has lost a value, the DTM had no place for the request, or the device holds another one than was written.
 void CParameterView::OnSilence()
 {
-    if (m_isReading && m_hasAskedAgain) {
+    if (IsReading() && std::exchange(m_hasAskedAgain, true)) {
         EndReading(false);
         return SetTimer(SilenceTimer, LastWait); // to ask once more: a short loss is over by then
     }
-    if (m_isReading)
+    if (IsReading())
         SetTimer(SilenceTimer, LastWait);
-    m_hasAskedAgain = true;
     RequestReads({ m_missing.begin(), m_missing.end() });
 }
 
 void CParameterView::OnParameter(std::uint32_t parameter)
 {
-    const bool isWaiting = m_isReading && m_missing.empty();
+    const bool isWaiting = IsReading() && m_missing.empty();
     if (!m_parameters->Has(parameter) || isWaiting)
         return;
     if (!m_parameters->IsConfirmed(parameter)) {
@@ -213,7 +210,7 @@ void CParameterView::OnParameter(std::uint32_t parameter)
     const bool isAwaited = m_missing.erase(parameter) != 0;
     if (isAwaited && m_missing.empty())
         EndReading(true);
-    else if (!m_isReading)
+    else if (!IsReading())
         UpdateEditability(); // others have asked for it
     else if (isAwaited)
         SetTimer(SilenceTimer, LongestSilence);
@@ -222,10 +219,10 @@ void CParameterView::OnParameter(std::uint32_t parameter)
 void CParameterView::EndReading(bool isComplete)
 {
     KillTimer(SilenceTimer);
-    const bool wasReading = std::exchange(m_isReading, false);
+    const bool wasReading = IsReading();
+    m_stage = isComplete ? EStage::Loaded : EStage::Unread;
     if (!wasReading && m_written.accepted + m_written.refused == 0)
         m_message.Clear(); // the rest has come after all
-    m_isLoaded = isComplete;
     for (const std::uint32_t parameter : m_missing) {
         m_parameters->ShowAsUnknown(
             parameter, TranslateCaption(GetTexts(), QStringLiteral("This value could not be read")));
@@ -315,7 +312,7 @@ QString CParameterView::Enter(std::uint32_t parameter, const QString& value) con
 
 void CParameterView::OnWriteFailed(std::uint32_t parameter)
 {
-    if (m_isReading)
+    if (IsReading())
         m_failedWrites.insert(parameter); // what the device holds tells more: only its answer may be lost
     else
         Refuse(parameter);
@@ -337,7 +334,7 @@ void CParameterView::CountRefusal()
 {
     --m_written.accepted;
     ++m_written.refused;
-    if (!m_isReading)
+    if (!IsReading())
         ShowOutcome(true);
     UpdateEditability();
 }
@@ -347,6 +344,12 @@ void CParameterView::ForgetOutcome()
     m_message.Clear();
     m_written = {};
     m_failedWrites.clear();
+}
+
+void CParameterView::ForgetKnownOutcome()
+{
+    if (IsLoaded()) // else the user has not seen yet what became of his entries
+        ForgetOutcome();
 }
 
 void CParameterView::ShowOutcome(bool isConfirmed)
@@ -382,7 +385,7 @@ bool CParameterView::CanRead() const
 {
     const bool isReadByAll = m_page.canObserversRead || !m_parameters->HasInputs();
     const bool mayRead = isReadByAll || !GetController().IsObserver();
-    return mayRead && !m_isReading && !m_isTransferring;
+    return mayRead && !IsReading();
 }
 
 void CParameterView::UpdateEditability()

@@ -60,17 +60,21 @@ protected:
 
     CParameterFields& GetParameters() { return *m_parameters; }
     CPageMessage& GetMessage() { return m_message; }
-    bool IsLoaded() const { return m_isLoaded; }
-    bool IsReading() const { return m_isReading; }
+    bool IsLoaded() const { return m_stage == EStage::Loaded; }
+    bool IsReading() const { return m_stage == EStage::Reading; }
     bool CanRead() const; // with the button
-    bool IsEditable() const { return m_isLoaded && !m_isTransferring && GetController().IsEditAllowed(); }
+    bool IsEditable() const { return IsLoaded() && GetController().IsEditAllowed(); }
 
 private:
+    enum class EStage {
+        Unread, // or not everything could be read
+        Reading, // also while it has to wait with that
+        Loaded
+    };
     enum ETimer { ReadTimer = 1000, SilenceTimer = 1001 };
 
     void UseTable(const SParameterTable& table);
     void ConnectApplyButtons();
-    void WaitForTransfer();
     void ReadAnew();
     void BeginReading();
     void Read();
@@ -78,6 +82,7 @@ private:
     void OnSilence();
     void ReturnFocus();
     void ForgetOutcome();
+    void ForgetKnownOutcome();
     void ShowOutcome(bool isConfirmed);
     QString Enter(std::uint32_t parameter, const QString& value) const;
     void Refuse(std::uint32_t parameter);
@@ -92,11 +97,9 @@ private:
     QPointer<QWidget> m_lastField; // in which the user was before the fields were disabled
     CParameterFields::SOutcome m_written; // since the user pressed Apply
     std::set<std::uint32_t> m_failedWrites; // of these, while nobody knows yet what the device holds
-    bool m_isLoaded = false;
-    bool m_isReading = false;
+    EStage m_stage = EStage::Unread;
     bool m_hasAskedAgain = false;
     bool m_isReadByUser = false; // who wants to know when it is done
-    bool m_isTransferring = false; // the whole data set, from or to the device
 };
 
 // For a page that is its tables alone, in the table of its room: { 1506, MakeParameterView<ActuatorPage::Page> }

@@ -147,10 +147,11 @@ TEST_F(PagesThreads, WaitForATransferThatThePageHasNotSeenBeginOrEnd)
 {
     SetBusTime(std::chrono::milliseconds(10));
     const QWidget& alarm = Open(1201).GetPage(); // has not read everything yet
-    const _bstr_t id = u"7";
-    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
-        return dtm.As<IDtmOnlineParameter>()->DownloadRequest(id.GetBSTR(), nullptr, answer);
-    }));
+    const auto transfers = dtm.As<IDtmOnlineParameter>();
+    const _bstr_t waiting = u"8";
+    for (const _bstr_t& id : { _bstr_t(u"7"), waiting })
+        EXPECT_TRUE(IsAccepted(
+            [&](VARIANT_BOOL* answer) { return transfers->DownloadRequest(id.GetBSTR(), nullptr, answer); }));
     constexpr char Advice[] = "Wait until the transfer has ended";
     EXPECT_TRUE(Waits([&] { return HasLabel(alarm, Advice); }));
     const auto stays = [&](const QWidget& page) {
@@ -158,6 +159,10 @@ TEST_F(PagesThreads, WaitForATransferThatThePageHasNotSeenBeginOrEnd)
         return HasLabel(page, Advice);
     };
     EXPECT_TRUE(stays(alarm));
+    EXPECT_TRUE(
+        IsAccepted([&](VARIANT_BOOL* answer) { return transfers->CancelAction(waiting.GetBSTR(), answer); }));
+    EXPECT_FALSE(ServeUntil([] { return false; }, 100));
+    EXPECT_TRUE(stays(alarm)) << "the other one goes on";
     EXPECT_TRUE(stays(Open(1203).GetPage()));
     const QWidget& valve = Open(1507).GetPage();
     EXPECT_TRUE(stays(valve) && !IsUsable(valve));
