@@ -541,8 +541,8 @@ CParameterFields::SOutcome CParameterFields::Write(
 // written another one.
 void CParameterFields::KeepSeenUnit(SField& unit) const
 {
-    const bool hasNumbers = std::ranges::any_of(m_rows,
-        [&](const SField& number) { return FindField(number.row.unitField) == &unit && IsChanged(number); });
+    const bool hasNumbers = std::ranges::any_of(
+        m_rows, [&](const SField& number) { return FindField(number.row.unitField) == &unit && IsChanged(number); });
     const auto* description
         = hasNumbers ? m_descriptions.GetParameter(m_dataSource, std::int32_t(unit.row.parameter)) : nullptr;
     if (description != nullptr)

@@ -159,8 +159,7 @@ TEST_F(PagesThreads, WaitForATransferThatThePageHasNotSeenBeginOrEnd)
         return HasLabel(page, Advice);
     };
     EXPECT_TRUE(stays(alarm));
-    EXPECT_TRUE(
-        IsAccepted([&](VARIANT_BOOL* answer) { return transfers->CancelAction(waiting.GetBSTR(), answer); }));
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return transfers->CancelAction(waiting.GetBSTR(), answer); }));
     EXPECT_FALSE(ServeUntil([] { return false; }, 100));
     EXPECT_TRUE(stays(alarm)) << "the other one goes on";
     EXPECT_TRUE(stays(Open(1203).GetPage()));
