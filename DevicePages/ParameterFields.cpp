@@ -353,18 +353,20 @@ void CParameterFields::ReadLimits(SField& field, const IParameterDescription& de
 
 void CParameterFields::Take(SField& field, const SQuantity& value)
 {
-    const bool isChanged = IsChanged(field);
     const QString entered = GetEntered(field);
+    const bool isSame = IsSameInDevice(field.row, entered, value.exact);
+    // While the user wants another unit, he means its numbers in that.
+    const SField* unit = FindField(field.row.unitField);
+    const bool isUnitChanged = unit != nullptr && IsChanged(*unit);
+    const bool isChanged = IsChanged(field) || (field.isShown && isUnitChanged && !isSame);
     field.known = value;
     field.isApplied = false;
     field.unreadReason.clear();
     if (!isChanged && field.input != nullptr) {
-        // A converted number that was written goes back to where it came from. The device may have taken it without
-        // its unit: the user still means it in that.
-        const bool isSame = IsSameInDevice(field.row, entered, value.exact);
+        // A converted number that was written goes back to where it came from.
         if (!isSame)
             field.origin = {};
-        Enter(field, isSame ? value : ConvertToChosenUnit(field, value));
+        Enter(field, value);
         if (GetEntered(field) != entered)
             FollowUnit(field, entered);
     }
@@ -387,15 +389,6 @@ void CParameterFields::FollowUnit(const SField& unit, const QString& before)
         if (IsChanged(number))
             Enter(number, Convert({ entered, entered }, GetUnitName(unit, before), GetUnitName(unit, unit.chosen)));
     }
-}
-
-// The user may have chosen another unit meanwhile.
-CParameterFields::SQuantity CParameterFields::ConvertToChosenUnit(const SField& field, const SQuantity& value) const
-{
-    const SField* unit = FindField(field.row.unitField);
-    if (unit == nullptr || !IsChanged(*unit))
-        return value;
-    return Convert(value, GetUnitName(*unit, unit->known.exact), GetUnitName(*unit, unit->chosen));
 }
 
 void CParameterFields::ShowValue(int number, const QString& value)

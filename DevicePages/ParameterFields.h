@@ -209,7 +209,6 @@ private:
     void OnEdit(SField& field);
     void OnSelect(SField& field);
     static SQuantity Convert(const SQuantity& value, const QString& from, const QString& to);
-    SQuantity ConvertToChosenUnit(const SField& field, const SQuantity& value) const;
     void FollowUnit(const SField& unit, const QString& before);
     void ConvertNumbers(const SField& unit, const QString& before);
     void KeepNumbersInUnit(const SField& unit);

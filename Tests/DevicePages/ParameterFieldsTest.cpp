@@ -277,6 +277,13 @@ TEST_F(ParameterFields, NeverConvertANumberAgainThatTheDeviceHasTakenWithoutItsU
     EXPECT_EQ(QStringLiteral("14.50377"), Get(1).text());
     EXPECT_EQ(CSharedIcons::Rejected, GetSign(1));
     EXPECT_EQ("12=1 ", Write());
+    EXPECT_TRUE(parameters.SetRefused(12, QStringLiteral("No answer")));
+    data.values[10] = u"210.35"; // somebody else has changed the unit, and it comes last
+    data.values[11] = u"420.70";
+    data.values[12] = u"1";
+    parameters.ShowAll();
+    EXPECT_EQ(QStringLiteral("14.50377"), Get(1).text());
+    EXPECT_EQ("10=14.50377 11=29.00754 ", Write());
 }
 
 TEST_F(ParameterFields, ConvertAnEntryWhenItsUnitIsChangedElsewhere)
