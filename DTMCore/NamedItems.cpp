@@ -17,6 +17,7 @@
 #include "DeviceModel/DeviceModelBase.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Profibus/Gsd/GsdExtractor.h"
+#include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/OnlineConsistencyService.h"
 #include "Platform/Files/Help.h"
 
@@ -128,6 +129,12 @@ const SWritable Writable[] = {
 
 _variant_t CNamedItems::Get(const _bstr_t& name) const
 {
+    constexpr std::u16string_view IsWritten = u"IsWritten "; // and the parameter
+    if (name.View().starts_with(IsWritten)) {
+        const std::uint32_t parameterId = CConversions::ToUInt(name.View().substr(IsWritten.size()));
+        const std::optional<bool> isWritten = m_sources.model.GetCommunicationService()->IsWritten(parameterId);
+        return isWritten ? _variant_t(CConversions::ToString(*isWritten)) : _variant_t();
+    }
     for (const SReadable& item : Readable) {
         if (name == item.name)
             return item.get(m_sources);

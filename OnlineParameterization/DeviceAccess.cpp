@@ -32,6 +32,12 @@ void CDeviceAccess::CancelWrites(const _bstr_t& context) const
     CheckResult(GetInterface()->CancelParameterWrites(GetOwn(context).GetBSTR(), VARIANT_FALSE, &unused));
 }
 
+std::optional<bool> CDeviceAccess::IsWritten(std::uint32_t parameterId) const
+{
+    const QString answer = GetItem(u"IsWritten " + CConversions::ToString(parameterId));
+    return answer.isEmpty() ? std::nullopt : std::optional(answer == QStringLiteral("1"));
+}
+
 void CDeviceAccess::RequestUrgentRead(std::uint32_t parameterId) const
 {
     if (!m_isReady)

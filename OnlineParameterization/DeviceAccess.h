@@ -2,6 +2,7 @@
 
 #include "DevicePages/DataAccess.h"
 
+#include <optional>
 #include <vector>
 
 // The device as the pages of one control reach it: through the DTM's online data set. What is requested happens later,
@@ -42,6 +43,9 @@ public:
     // before everything that waits.
     void RequestWrite(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent) const;
     void CancelWrites(const _bstr_t& context) const;
+    // Whether the newest write of the parameter has succeeded; nothing until it has ended. The news of an end may be
+    // that of an earlier one.
+    std::optional<bool> IsWritten(std::uint32_t parameterId) const;
 
 private:
     _bstr_t GetOwn(const _bstr_t& context) const;

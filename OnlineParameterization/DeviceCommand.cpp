@@ -48,7 +48,7 @@ CDeviceCommand::CCaller::~CCaller()
 void CDeviceCommand::Stop()
 {
     m_waiting.clear();
-    m_wantsFailureMode = false;
+    m_failureModeAsker.reset();
     if (IsAbortDue())
         WriteAgain();
     StopTimer();
@@ -68,44 +68,63 @@ bool CDeviceCommand::Send(const SCommand& command)
     if (IsQuestion(command.number) ? !m_device.IsReady() : !m_device.IsEditAllowed())
         return false;
     m_waiting.push_back(command);
-    SendNext();
+    SendSoon();
     return true;
 }
 
-void CDeviceCommand::SendNext(bool isAnswerKnown)
+// Work in the device may have ended meanwhile, and the device forgets that with the next command.
+void CDeviceCommand::SendSoon()
+{
+    if (!IsWork(m_last) && !IsWork(m_running))
+        return SendNext();
+    if (m_waiting.empty() || m_timer != 0) // which sends it, too
+        return;
+    StartTimer(LongestAnswer, &CDeviceCommand::SendAnyway);
+    RequestAnswer();
+}
+
+void CDeviceCommand::SendNext()
 {
     // Its answer would be lost with the next command; but no command waits for an answer for long.
-    const bool isAnswerDue = m_stage == EStage::Written && m_attempts == 0;
+    const bool isAnswerDue = IsAsking() && m_attempts == 0;
     if (m_waiting.empty() || m_stage == EStage::Writing || isAnswerDue)
         return;
-    if (!isAnswerKnown && (IsWork(m_last) || IsWork(m_running))) {
-        // It may have ended meanwhile, and the device forgets that with the next command.
-        if (m_timer == 0) {
-            StartTimer(LongestAnswer, &CDeviceCommand::SendAnyway);
-            RequestAnswer();
-        }
-        return;
-    }
     const SCommand next = m_waiting.front();
     m_waiting.pop_front();
-    CCaller* const loser = IsAsking() ? m_last.caller : nullptr;
-    const std::uint32_t lost = m_last.number;
-    KeepRunning();
+    const SCommand lost = Overtake();
     m_attempts = 0;
     Write(next);
-    Tell(loser, { .command = lost, .outcome = EOutcome::Lost });
+    Tell(lost.caller, { .command = lost.number, .outcome = EOutcome::Lost });
+}
+
+// Another command follows the last one, which may go on in the device. Answers it if nothing is known of it.
+CDeviceCommand::SCommand CDeviceCommand::Overtake()
+{
+    if (IsWork(m_last))
+        m_running = m_last;
+    return m_stage == EStage::Writing || IsAsking() ? m_last : SCommand();
 }
 
 bool CDeviceCommand::Abort(const SCommand& abort)
 {
     if (!m_device.IsEditAllowed())
         return false;
-    const std::deque<SCommand> dropped = std::exchange(m_waiting, {});
-    KeepRunning(); // what the abort overtakes may have reached the device all the same
+    // All that waits is dropped, but not an abort of something else.
+    const auto endsOther = [&](const SCommand& command) {
+        return command.number == AbortCommand && command.parameter != abort.parameter;
+    };
+    const auto rest = std::stable_partition(m_waiting.begin(), m_waiting.end(), endsOther);
+    const std::deque<SCommand> dropped(rest, m_waiting.end());
+    m_waiting.erase(rest, m_waiting.end());
+    if (IsAbortDue() && endsOther(m_last))
+        m_waiting.push_back(m_last);
+    const SCommand lost = Overtake();
     if (m_stage == EStage::Writing)
         LogFailureOf({}, HERE, [&] { m_device.CancelWrites(Context); }); // it must not come after the abort
     m_attempts = 0;
     Write(abort);
+    if (lost.caller != abort.caller)
+        Tell(lost.caller, { .command = lost.number, .outcome = EOutcome::Lost });
     for (const SCommand& command : dropped) {
         if (command.caller != abort.caller)
             Tell(command.caller, { .command = command.number, .outcome = EOutcome::Refused });
@@ -115,9 +134,10 @@ bool CDeviceCommand::Abort(const SCommand& abort)
 
 void CDeviceCommand::Drop(const CCaller* caller)
 {
-    std::erase_if(m_waiting, [&](const SCommand& command) { return command.caller == caller; });
+    std::erase_if(
+        m_waiting, [&](const SCommand& command) { return command.caller == caller && command.number != AbortCommand; });
     if (m_failureModeAsker == caller)
-        m_failureModeAsker = nullptr;
+        m_failureModeAsker.emplace(nullptr);
     const bool isLast = m_last.caller == caller && m_last.number != AbortCommand;
     for (SCommand* command : { &m_last, &m_running }) {
         if (command->caller == caller)
@@ -132,15 +152,14 @@ void CDeviceCommand::Drop(const CCaller* caller)
         m_last = {};
     } else {
         m_stage = EStage::Answered; // nobody waits for it any more
-        m_isDoubtful = false;
     }
-    SendNext();
+    SendSoon();
 }
 
 void CDeviceCommand::SendAnyway()
 {
     StopTimer();
-    SendNext(true);
+    SendNext();
 }
 
 bool CDeviceCommand::IsWork(const SCommand& command)
@@ -148,16 +167,9 @@ bool CDeviceCommand::IsWork(const SCommand& command)
     return command.caller != nullptr && command.number != AbortCommand && !IsQuestion(command.number);
 }
 
-void CDeviceCommand::KeepRunning()
-{
-    if (IsWork(m_last))
-        m_running = m_last;
-}
-
 void CDeviceCommand::Write(const SCommand& command)
 {
     m_last = command;
-    m_isDoubtful = false;
     m_stage = EStage::Writing; // until the DTM tells its end: a silent device takes seconds
     StopTimer();
     if (command.number == AbortCommand)
@@ -189,33 +201,39 @@ void CDeviceCommand::EnterRecord(const SCommand& command) const
     enter(RequestParameter, QString::number(command.number));
 }
 
-void CDeviceCommand::OnWritten()
+void CDeviceCommand::OnWriteEnded()
 {
-    if (m_last.parameter != RequestParameter) {
-        StopTimer();
-        m_stage = EStage::Idle;
-        m_lateAbort = std::exchange(m_last, {});
-        m_lateAbortEnd = m_clock.GetElapsed() + LongestAbort;
-        return SendNext();
-    }
-    m_stage = EStage::Written;
-    m_attempts = 0;
-    StartTimer(LongestAnswer, &CDeviceCommand::AskAgain);
-    RequestAnswer();
+    const bool isAbort = m_last.number == AbortCommand;
+    const std::optional<bool> isWritten = m_device.IsWritten(m_last.parameter);
+    // The news may be that of an earlier write, or of a command of another user interface: the abort still has to come.
+    const bool isOther = isAbort && isWritten == true && ToNumber(m_device.GetValue(m_last.parameter)) != AbortCommand;
+    if (!isWritten || isOther)
+        return;
+    if (*isWritten)
+        OnWritten();
+    else if (isAbort || IsQuestion(m_last.number))
+        OnRefused();
+    else
+        AwaitAnswer(EStage::Doubtful);
 }
 
-void CDeviceCommand::OnWriteFailed()
+void CDeviceCommand::OnWritten()
 {
-    if (m_last.number == AbortCommand || IsQuestion(m_last.number))
-        return OnRefused();
-    OnWritten();
-    m_isDoubtful = true; // the telegram may have arrived and its answer not
+    if (m_last.parameter == RequestParameter) {
+        AwaitAnswer(EStage::Written);
+        if (m_last.number == AbortCommand)
+            EndAll(m_last.caller);
+        return;
+    }
+    StopTimer();
+    m_stage = EStage::Idle;
+    m_last = {};
+    SendSoon();
 }
 
 void CDeviceCommand::OnRefused()
 {
     StopTimer();
-    m_isDoubtful = false;
     const SCommand refused = m_last;
     if (refused.number == AbortCommand && ++m_attempts < MostAborts) {
         // The valve has to stop: nothing else goes out before. The user is told at once.
@@ -227,7 +245,7 @@ void CDeviceCommand::OnRefused()
         m_last = {};
     }
     Tell(refused.caller, { .command = refused.number, .outcome = EOutcome::Refused });
-    SendNext();
+    SendSoon();
 }
 
 // Answers
@@ -235,42 +253,35 @@ void CDeviceCommand::OnRefused()
 void CDeviceCommand::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
 {
     const auto concerns = [&](std::uint32_t parameter) { return data == CConversions::ToString(parameter); };
-    const bool isLate = m_lateAbort.number != 0 && m_clock.GetElapsed() < m_lateAbortEnd;
-    if (kind == ControlUpdate::ParameterWriteFailed && m_stage != EStage::Writing && isLate
-        && concerns(m_lateAbort.parameter)) {
-        Abort(std::exchange(m_lateAbort, {})); // as below
-        return;
-    }
-    const bool hasFailed = kind == ControlUpdate::ParameterWriteFailed && concerns(m_last.parameter);
-    if (hasFailed && m_stage == EStage::Written && m_last.number == AbortCommand) {
-        // What seemed to be the end of its write was that of the command before it.
-        m_stage = EStage::Writing;
-        m_attempts = 0;
-    }
+    const bool isEnd = kind == ControlUpdate::ParameterWritten || kind == ControlUpdate::ParameterWriteFailed;
     if (kind == ControlUpdate::ParameterReceived && concerns(Completion)) // the last one of the record
         ReadAnswer();
-    else if (kind == ControlUpdate::ParameterReceived && concerns(RequestParameter) && m_isDoubtful
+    else if (kind == ControlUpdate::ParameterReceived && concerns(RequestParameter) && m_stage == EStage::Doubtful
         && ToNumber(m_device.GetValue(RequestParameter)) != m_last.number)
         OnRefused(); // the rest of the record still shows what was entered
-    else if (m_stage != EStage::Writing || !concerns(m_last.parameter))
-        return;
-    else if (kind == ControlUpdate::ParameterWritten)
-        OnWritten();
-    else if (kind == ControlUpdate::ParameterWriteFailed)
-        OnWriteFailed();
+    else if (isEnd && m_stage == EStage::Writing && concerns(m_last.parameter))
+        OnWriteEnded();
 }
 
 void CDeviceCommand::RequestAnswer() const { m_device.RequestUrgentRead(RequestParameter); }
+
+void CDeviceCommand::AwaitAnswer(EStage stage)
+{
+    m_stage = stage;
+    m_attempts = 0;
+    StartTimer(LongestAnswer, &CDeviceCommand::AskAgain);
+    RequestAnswer();
+}
 
 void CDeviceCommand::AskAgain()
 {
     if (++m_attempts < MostQuestions) {
         RequestAnswer();
-        return SendNext(true);
+        return SendNext();
     }
     StopTimer();
     Tell(m_last.caller, { .command = m_last.number, .outcome = EOutcome::Lost });
-    SendNext(true);
+    SendNext();
 }
 
 void CDeviceCommand::ReadAnswer()
@@ -281,7 +292,7 @@ void CDeviceCommand::ReadAnswer()
         .argument = m_device.GetValue(Argument).toDouble(),
         .completion = ToNumber(m_device.GetValue(Completion)) };
     const bool isBegun = answer.command == m_last.number && answer.status == EStatus::InProgress;
-    if (std::exchange(m_isDoubtful, false) && !isBegun)
+    if (m_stage == EStage::Doubtful && !isBegun)
         OnRefused();
     const bool isAsking = IsAsking() && IsQuestion(m_last.number) && answer.command == m_last.number;
     // Not every device gives a status to what it only tells: then it has had time enough.
@@ -306,8 +317,10 @@ void CDeviceCommand::ReadAnswer()
             m_running = { .number = answer.command };
         TakeAnswer(m_running, answer);
     }
+    if (answer.command == AbortCommand && answer.status != EStatus::InProgress)
+        EndAll(nullptr); // it may be another user interface's
     AskFailureModeNow(answer.status, isNews);
-    SendNext(true);
+    SendNext();
 }
 
 void CDeviceCommand::TakeAnswer(SCommand& command, const SReply& answer)
@@ -316,9 +329,19 @@ void CDeviceCommand::TakeAnswer(SCommand& command, const SReply& answer)
     if (command.caller == nullptr && !isEnd)
         command.caller = FindFollower(answer.command);
     CCaller* const caller = isEnd ? std::exchange(command.caller, nullptr) : command.caller;
-    if (isEnd && answer.command == AbortCommand)
-        m_running = {};
     Tell(caller, answer);
+}
+
+// The device has an abort. The aborter, if it is one of here, knows what it ends.
+void CDeviceCommand::EndAll(const CCaller* aborter)
+{
+    for (SCommand* command : { &m_last, &m_running }) {
+        if (!IsWork(*command))
+            continue;
+        CCaller* const caller = std::exchange(command->caller, nullptr);
+        if (caller != aborter)
+            Tell(caller, { .command = command->number, .status = EStatus::Aborted });
+    }
 }
 
 CDeviceCommand::CCaller* CDeviceCommand::FindFollower(std::uint32_t number) const
@@ -342,8 +365,7 @@ void CDeviceCommand::AskFailureMode(CCaller* asker)
 {
     if (!IsFree())
         return;
-    m_wantsFailureMode = true;
-    if (asker != nullptr)
+    if (asker != nullptr || !m_failureModeAsker)
         m_failureModeAsker = asker;
     RequestAnswer();
 }
@@ -352,10 +374,11 @@ void CDeviceCommand::AskFailureMode(CCaller* asker)
 // it. That may be one of another user interface, which has heard it when the same answer comes again.
 void CDeviceCommand::AskFailureModeNow(EStatus status, bool isNews)
 {
-    if (!std::exchange(m_wantsFailureMode, false) || !IsFree() || status == EStatus::InProgress)
+    const std::optional<CCaller*> asker = std::exchange(m_failureModeAsker, {});
+    if (!asker || !IsFree() || status == EStatus::InProgress)
         return;
     if (isNews)
-        AskFailureMode();
+        AskFailureMode(*asker);
     else
-        m_waiting.push_back({ .number = AskFailureModeCommand, .caller = std::exchange(m_failureModeAsker, nullptr) });
+        m_waiting.push_back({ .number = AskFailureModeCommand, .caller = *asker });
 }

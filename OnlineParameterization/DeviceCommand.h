@@ -119,6 +119,7 @@ private:
     enum class EStage {
         Idle,
         Writing,
+        Doubtful, // the write has failed, but the device may have it: only that it runs would tell
         Written, // and not answered yet
         Answered
     };
@@ -126,26 +127,29 @@ private:
     bool Send(const SCommand& command);
     bool Abort(const SCommand& abort);
     void Drop(const CCaller* caller);
-    void KeepRunning();
     void RequestAnswer() const;
-    bool IsAsking() const { return m_stage == EStage::Written && m_timer != 0; }
+    bool IsAsking() const { return (m_stage == EStage::Written || m_stage == EStage::Doubtful) && m_timer != 0; }
     bool IsFree() const
     {
         return m_stage != EStage::Writing && !IsAsking() && m_waiting.empty() && m_reservations == 0;
     }
     void AskFailureModeNow(EStatus status, bool isNews);
-    void SendNext(bool isAnswerKnown = false);
+    void SendSoon();
+    void SendNext();
     void SendAnyway();
+    SCommand Overtake();
     static bool IsWork(const SCommand& command); // and its caller has not heard its end
     void Write(const SCommand& command);
     void WriteAgain() { Write(SCommand(m_last)); }
     void EnterRecord(const SCommand& command) const;
+    void OnWriteEnded();
     void OnWritten();
-    void OnWriteFailed();
     void OnRefused();
+    void AwaitAnswer(EStage stage);
     void AskAgain();
     void ReadAnswer();
     void TakeAnswer(SCommand& command, const SReply& answer);
+    void EndAll(const CCaller* aborter);
     CCaller* FindFollower(std::uint32_t number) const;
     void Tell(CCaller* caller, const SReply& reply) const;
     void StartTimer(CClock::Duration period, void (CDeviceCommand::*step)());
@@ -158,14 +162,10 @@ private:
     std::deque<SCommand> m_waiting;
     SCommand m_last; // that was sent
     EStage m_stage = EStage::Idle; // of the last one
-    bool m_isDoubtful = false; // whether the device has it: only that it runs would tell
     SCommand m_running; // in the device, when another one was sent after it
-    SCommand m_lateAbort; // by a parameter: it seems to be written, but may still fail until the time below
-    CClock::Duration m_lateAbortEnd {};
     int m_attempts = 0; // to write an abort, or to hear an answer
     CClock::TimerId m_timer = 0;
-    bool m_wantsFailureMode = false; // once it is known that the device is free
-    CCaller* m_failureModeAsker = nullptr; // who wants to hear it, if anybody
+    std::optional<CCaller*> m_failureModeAsker; // once it is known that the device is free; null: for the header alone
     std::pair<std::uint32_t, EStatus> m_heard; // the latest command and status
     int m_reservations = 0;
 };

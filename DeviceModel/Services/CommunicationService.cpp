@@ -107,7 +107,9 @@ private:
         }
         m_service.ForgetAccessCodes(m_command, true);
         m_kept.emplace(m_online, std::move(identifiers));
-        m_number = ++m_service.m_writeCounts[m_parameterId];
+        SWrites& writes = m_service.m_writes[m_parameterId];
+        m_number = ++writes.count;
+        writes.isWritten.reset();
         m_requestNumber = ++m_service.m_requestCount;
     }
 
@@ -123,7 +125,13 @@ private:
 
     void TellEnd(bool isWritten) const
     {
-        if (m_service.m_controls == nullptr || IsReplaced())
+        {
+            const CAutoLock lock(*m_service.m_parameters.GetLock());
+            if (IsReplaced())
+                return;
+            m_service.m_writes[m_parameterId].isWritten = isWritten;
+        }
+        if (m_service.m_controls == nullptr)
             return;
         LogFailureOf({}, HERE, [&] {
             m_service.m_controls->BroadcastNotification(
@@ -136,7 +144,7 @@ private:
     bool IsReplaced() const
     {
         const CAutoLock lock(*m_service.m_parameters.GetLock());
-        return m_number != m_service.m_writeCounts[m_parameterId];
+        return m_number != m_service.m_writes[m_parameterId].count;
     }
 
     bool IsEntered(std::uint32_t parameterId) const
@@ -270,6 +278,13 @@ std::unique_ptr<IWriteRequest> CCommunicationService::RequestWrite(std::uint32_t
     if (m_optimizer != nullptr)
         m_optimizer->InvalidateCommand(parameterId);
     return std::make_unique<CWriteRequest>(*this, parameterId);
+}
+
+std::optional<bool> CCommunicationService::IsWritten(std::uint32_t parameterId) const
+{
+    const CAutoLock lock(*m_parameters.GetLock());
+    const auto found = m_writes.find(parameterId);
+    return found != m_writes.end() ? found->second.isWritten : std::nullopt;
 }
 
 void CCommunicationService::SetOptimizer(std::unique_ptr<CCommunicationOptimizer> optimizer)

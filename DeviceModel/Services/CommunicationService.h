@@ -28,6 +28,7 @@ public:
     void WriteParameter(std::uint32_t parameterId, bool refreshDependents) override;
     void WriteParameterFrom(const IVirtualMemory& values, std::uint32_t parameterId) override;
     std::unique_ptr<IWriteRequest> RequestWrite(std::uint32_t parameterId) override;
+    std::optional<bool> IsWritten(std::uint32_t parameterId) const override;
     void SetWrittenHandler(std::function<void(const std::vector<SWrittenValue>&)> handler) override
     {
         m_writtenHandler = std::move(handler);
@@ -93,6 +94,11 @@ private:
         RecordValues values {};
     };
 
+    struct SWrites {
+        std::uint32_t count = 0; // requested so far
+        std::optional<bool> isWritten; // the newest one
+    };
+
     void Read(std::uint32_t parameterId, ESkippedRead skippedRead);
     ETransfer ReadRecord(const CCommandIdentifier& command);
     // Of the online store, which must not show them. One that is entered stays until its write is requested.
@@ -119,7 +125,7 @@ private:
     const std::unique_ptr<CCommandSelector> m_selector;
     const std::unique_ptr<CCommandAssembler> m_assembler;
     std::unique_ptr<CCommunicationOptimizer> m_optimizer;
-    std::map<std::uint32_t, std::uint32_t> m_writeCounts; // requested so far, by parameter; under the stores' lock
+    std::map<std::uint32_t, SWrites> m_writes; // by parameter; under the stores' lock
     std::set<std::uint32_t> m_readValues; // of the online store, over this connection; on the worker's thread
     std::set<std::uint32_t> m_toldValues; // that another write has taken along and told
     std::function<void(const std::vector<SWrittenValue>&)> m_writtenHandler;

@@ -118,7 +118,7 @@ bool CDeviceProcedure::Abort()
 {
     if (!m_device.IsEditAllowed())
         return false;
-    m_isAbortFailed = m_isAbortWritten = false;
+    m_isAbortFailed = false;
     m_startTime = m_answerTime = GetTimeSince({});
     SetState(EState::Aborting);
     return SendAbort();
@@ -222,7 +222,7 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
         Begin(0, state);
     }
     if (m_state == EState::Aborting) {
-        if (state != EState::Running && m_isAbortWritten)
+        if (state != EState::Running && !m_command.IsAbortDue())
             SetState(m_isAbortFailed && state == EState::Finished ? state : EState::Aborted);
         else if (GetTimeSince(m_startTime) > LongestAbort)
             OnAbortFailed();
@@ -249,8 +249,6 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
 
 void CDeviceProcedure::OnWritten(std::uint32_t parameter)
 {
-    if (m_state == EState::Aborting && parameter == m_settings.abortParameter)
-        m_isAbortWritten = true;
     if (parameter != 0 && parameter == m_startParameter)
         m_isStartOnItsWay = false;
 }
@@ -290,7 +288,6 @@ void CDeviceProcedure::OnActivate()
 {
     m_isDropped = m_isStartOnItsWay = false;
     m_isLeftRunning = false; // if it still does, it is followed again; by now the device may do something else
-    m_isAbortWritten = m_isAbortWritten || !m_command.IsAbortDue(); // while the page was left
     m_caller.Follow(m_settings.commands);
     m_startTime = m_answerTime = GetTimeSince({});
     Follow();

@@ -122,7 +122,6 @@ private:
     Duration m_answerTime {}; // of the last one
     int m_progress = 0;
     bool m_isDropped = false; // until the page comes again
-    bool m_isAbortWritten = false;
     bool m_isAbortFailed = false;
     bool m_hasNews = false;
 };

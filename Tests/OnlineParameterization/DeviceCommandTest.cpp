@@ -249,6 +249,22 @@ TEST_F(DeviceCommandThreads, RepeatsAnAbortThatFailsBehindTheStart)
     EXPECT_TRUE(session->command.IsAbortDue());
 }
 
+TEST_F(DeviceCommandThreads, TellsOthersWhatAnAbortHasStopped)
+{
+    std::vector<CDeviceCommand::SReply> heard;
+    CDeviceCommand::CCaller other(session->command, [&](const auto& reply) { heard.push_back(reply); });
+    ASSERT_TRUE(other.Send(RunRamp));
+    ASSERT_TRUE(Waits([&] { return !heard.empty() && heard.back().IsInProgress(); }));
+    EXPECT_TRUE(caller->Abort());
+    EXPECT_TRUE(Waits([&] { return heard.back().command == RunRamp && heard.back().status == EStatus::Aborted; }));
+    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Answered, EStatus::Aborted));
+
+    EXPECT_TRUE(other.Send(AskAlarmSettings)); // is on its way
+    EXPECT_TRUE(caller->Abort());
+    EXPECT_EQ(AskAlarmSettings, heard.back().command);
+    EXPECT_EQ(EOutcome::Lost, heard.back().outcome);
+}
+
 // Both hear all that the DTM tells, one after the other.
 TEST_F(DeviceCommandThreads, LeavesAbortsAndEndsToTheOtherUserInterface)
 {

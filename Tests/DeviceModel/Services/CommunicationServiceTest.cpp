@@ -101,10 +101,12 @@ TEST_F(CommunicationService, WritesWhatWasRequested)
     EXPECT_EQ(u"4060000041", communication.records[14]);
     communication.ReadParameter(Value);
     EXPECT_EQ("4.50", Show(online, Value)) << "still waits for its write";
+    EXPECT_EQ(std::nullopt, communication.IsWritten(Value)) << "what ended was the first one";
 
     communication.hasAccess = false;
     frame->calls.clear();
     EXPECT_EQ("Request denied", FailureOf([&] { second->Send(); }));
+    EXPECT_EQ(std::optional(false), communication.IsWritten(Value));
     communication.hasAccess = true;
     second = communication.RequestWrite(Value);
     second.reset();
