@@ -77,7 +77,7 @@ void CCalibrationStep::Refresh()
 {
     const bool mayEdit = GetContext().device.IsEditAllowed();
     if (m_procedure.CanAbort()) // Enter, pressed twice, would give up what it has begun
-        DisableWithHeir(GetFields().Get<CButton>(CalibrateButton), GetPage());
+        SetEnabled(GetFields().Get<CButton>(CalibrateButton), false, GetPage());
     const auto show = [&](int number, const char* tip, bool isEnabled) {
         auto& button = GetFields().Get<CButton>(number);
         button.setEnabled(isEnabled && mayEdit);

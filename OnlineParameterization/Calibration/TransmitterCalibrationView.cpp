@@ -143,12 +143,9 @@ void CTransmitterCalibrationView::Show()
         auto& button = GetFields().Get<CButton>(number);
         if (button.isEnabled() && window()->focusWidget() == &button)
             m_tuning = &button;
-        if (!mayEdit || !isOffline || !CanStart()) {
-            DisableWithHeir(button, *this);
-            continue;
-        }
-        button.setEnabled(true);
-        if (m_tuning == &button && window()->focusWidget() == this)
+        const bool canTune = mayEdit && isOffline && CanStart();
+        SetEnabled(button, canTune, *this);
+        if (canTune && m_tuning == &button && window()->focusWidget() == this)
             button.setFocus(); // for the next step
     }
     for (const auto& choice : Choices) {

@@ -348,11 +348,8 @@ void CDataLoggerView::EnableFields()
 {
     const bool isObserver = GetController().IsObserver();
     const bool isRunning = m_tick.IsRunning();
-    auto& stop = GetFields().Get<CButton>(StopButton);
-    if (isRunning && !isObserver)
-        stop.setEnabled(true); // first: from a button that turns grey, the keyboard goes on to the next one
-    else
-        DisableWithHeir(stop, GetFields().Get<CPlot>(Curves)); // Start would clear what has been recorded
+    // First: from a button that turns grey, the keyboard goes on to the next one. Start would clear what was recorded.
+    SetEnabled(GetFields().Get<CButton>(StopButton), isRunning && !isObserver, GetFields().Get<CPlot>(Curves));
     bool isAnySelected = false;
     for (const SValue& value : Values) {
         auto& box = GetFields().Get<CCheckBox>(value.checkBox);

@@ -141,11 +141,8 @@ void CEventLogView::SetColumns()
 void CEventLogView::EnableButtons()
 {
     const bool isRunning = m_upload.IsRunning();
-    auto& abort = GetFields().Get<CButton>(Abort);
-    if (isRunning)
-        abort.setEnabled(true); // first: from a button that turns grey, the keyboard goes on to the next one
-    else
-        DisableWithHeir(abort, m_grid);
+    // First: from a button that turns grey, the keyboard goes on to the next one.
+    SetEnabled(GetFields().Get<CButton>(Abort), isRunning, m_grid);
     GetFields().Get<CButton>(Refresh).setEnabled(!isRunning && GetController().IsEditAllowed());
 }
 

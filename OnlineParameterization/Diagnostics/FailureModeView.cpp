@@ -125,11 +125,7 @@ void CFailureModeView::ShowState()
     const bool canOrder = GetController().IsEditAllowed() && !m_isWaiting;
     const bool isActive = GetContext().state.m_headerIndicatorShown;
     const auto enable = [this](EField field, bool isEnabled) {
-        auto& button = GetFields().Get<CButton>(field);
-        if (isEnabled)
-            button.setEnabled(true);
-        else
-            DisableWithHeir(button, GetPage()); // where a second press does nothing
+        SetEnabled(GetFields().Get<CButton>(field), isEnabled, GetPage()); // where a second press does nothing
     };
     enable(Start, canOrder && (m_hasNoAnswer || !isActive));
     enable(Stop, canOrder && (m_hasNoAnswer || isActive));

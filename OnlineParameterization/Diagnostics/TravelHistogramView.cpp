@@ -135,10 +135,8 @@ void CTravelHistogramView::EnableButtons()
     enable(LoadButton, isFree);
     enable(ClearButton, isFree);
     auto& upload = GetFields().Get<CButton>(UploadButton);
-    if (!isFree || !GetController().IsEditAllowed())
-        return DisableWithHeir(upload, m_chart); // which does nothing with it
-    upload.setEnabled(true);
-    if (m_chart.hasFocus())
+    SetEnabled(upload, isFree && GetController().IsEditAllowed(), m_chart); // which does nothing with it
+    if (upload.isEnabled() && m_chart.hasFocus())
         upload.setFocus();
 }
 

@@ -239,8 +239,7 @@ void CTrendView::EnableButtons()
         abort.setEnabled(true); // first: from a button that turns grey, the keyboard goes on to the next one
     auto& variable = GetFields().Get<CChoiceBox>(Variable);
     variable.setEnabled(isFree);
-    if (!isRunning)
-        DisableWithHeir(abort, variable);
+    SetEnabled(abort, isRunning, variable);
     GetFields()
         .Get<CButton>(UploadButton)
         .setEnabled(isFree && GetController().IsEditAllowed() && variable.GetSelected() > 0);

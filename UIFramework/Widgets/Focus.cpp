@@ -19,11 +19,11 @@ bool IsMovedByUser(const QWidget& widget, const QFocusEvent& event)
     }
 }
 
-void DisableWithHeir(QWidget& widget, QWidget& heir)
+void SetEnabled(QWidget& widget, bool isEnabled, QWidget& heir)
 {
-    if (widget.window()->focusWidget() == &widget)
+    if (!isEnabled && widget.window()->focusWidget() == &widget)
         heir.setFocus();
-    widget.setEnabled(false);
+    widget.setEnabled(isEnabled);
 }
 
 CProgramFocus::CProgramFocus(QWidget& widget)

@@ -20,9 +20,9 @@ private:
     QWidget& m_window;
 };
 
-// Turns a widget grey. The toolkit would hand its focus on to the next one, where a key that is pressed twice may do
-// something else.
-void DisableWithHeir(QWidget& widget, QWidget& heir);
+// A widget that turns grey leaves its focus to the heir. The toolkit would hand it on to the next one, where a key that
+// is pressed twice may do something else.
+void SetEnabled(QWidget& widget, bool isEnabled, QWidget& heir);
 
 // Lets a list, tree or table take the focus. One without a current item would make its first one that, and tell it as
 // if the user had selected it.
