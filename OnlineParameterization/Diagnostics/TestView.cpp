@@ -66,7 +66,7 @@ void CTestView::Activate()
 {
     m_isApplying = m_isApplied = false;
     if (!IsRecorded())
-        m_wantsResults = m_wantsResultsAgain = false;
+        m_wantsResults = false;
     CParameterView::Activate();
 }
 
@@ -111,8 +111,6 @@ void CTestView::OnParameter(std::uint32_t parameter)
         return;
     if (m_status == QLatin1String(NotOutOfService) && IsServiceRight())
         ShowStatus("");
-    if (std::exchange(m_wantsResultsAgain, false)) // the device answers again, and still has them
-        return FetchResults();
     EnableButtons();
 }
 
@@ -152,14 +150,14 @@ void CTestView::OnTestChange()
         m_quietAbort.reset();
     const bool isNews = std::exchange(m_shownState, state) != state;
     if (isNews && m_run.IsRunning()) {
-        m_isApplied = m_wantsResults = m_wantsResultsAgain = false;
+        m_isApplied = m_wantsResults = false;
         m_lostFrames = 0;
         GetContext().state.m_recordedTest = GetViewId();
     }
     if (isNews)
         m_status = QLatin1String(state == EState::Aborted && m_quietAbort ? m_quietAbort->status : "");
     RefreshStatus();
-    if (isNews && state == EState::Finished)
+    if (isNews && state == EState::Finished && IsRecorded())
         OnFinished();
     UpdateEditability();
 }
@@ -174,7 +172,7 @@ void CTestView::FetchResults()
 
 void CTestView::TryToFetch()
 {
-    if (!m_wantsResults || !IsLoaded() || IsBusy())
+    if (!m_wantsResults || !IsLoaded() || IsOld() || IsBusy())
         return;
     DrawPlan();
     m_lostFrames = 0;
@@ -240,8 +238,7 @@ void CTestView::OnUploaded()
         if (m_upload.Start({ .command = m_test.vectorCommand, .frameCount = m_frameCount }))
             return ShowStatus("Vector upload in progress");
     }
-    m_wantsResults = false;
-    m_wantsResultsAgain = m_lostFrames > 0 && IsOld();
+    m_wantsResults = m_lostFrames > 0 && IsOld(); // the device still has them when it answers again
     const bool hasPositions
         = std::ranges::any_of(m_positions.points, [](const QPointF& point) { return !std::isnan(point.y()); });
     ShowStatus(hasPositions ? "Results plotting completed" : "Results upload failed");
@@ -259,7 +256,7 @@ void CTestView::ClearResults()
 void CTestView::ForgetTest()
 {
     m_lostFrames = 0;
-    m_wantsResults = m_wantsResultsAgain = false;
+    m_wantsResults = false;
     if (!m_run.CanAbort())
         m_run.Reset();
     ShowStatus("");
@@ -316,11 +313,9 @@ void CTestView::EnableButtons()
     const bool isFree = !IsBusy();
     const bool mayUse = GetController().IsEditAllowed();
     const auto enable = [this](int button, bool isEnabled) { GetFields().Get<CButton>(button).setEnabled(isEnabled); };
-    auto& abort = GetFields().Get<CButton>(AbortButton);
-    if (mayUse && (m_run.CanAbort() || IsFetching()))
-        abort.setEnabled(true); // first: from a button that turns grey, the keyboard goes on to the next one
-    else
-        DisableWithHeir(abort, *GetParameters().FindFirstInput());
+    // First: from a button that turns grey, the keyboard goes on to the next one.
+    SetEnabled(GetFields().Get<CButton>(AbortButton), mayUse && (m_run.CanAbort() || IsFetching()),
+        *GetParameters().FindFirstInput());
     if (!isFree) {
         GetParameters().Enable(false);
         enable(ApplyButton, false);

@@ -122,7 +122,6 @@ private:
     bool m_isApplying = false;
     bool m_isApplied = false; // since the last test
     bool m_wantsResults = false;
-    bool m_wantsResultsAgain = false; // the device has fallen silent over them
     bool m_isFetchingVectors = false;
     int m_frameCount = 0; // that were asked for
     int m_lostFrames = 0;

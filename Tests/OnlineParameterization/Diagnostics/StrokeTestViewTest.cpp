@@ -134,6 +134,27 @@ TEST_F(StrokeTestThreads, TakeNoRecordOfAnotherTest)
     EXPECT_FALSE(CanPress("Upload"));
 }
 
+// Its end came while the user was elsewhere, and then he has begun another one.
+TEST_F(StrokeTestThreads, LeaveNoTestToFetchWhatAnotherHasRecorded)
+{
+    constexpr int RampPositions = 26;
+    OpenTest(1304);
+    Apply();
+    Press("Start");
+    ASSERT_TRUE(Shows("Ramp Test in progress."));
+    OpenTest(StrokeView, false);
+    LetDevicePass(40s);
+    Apply();
+    Press("Start");
+    ASSERT_TRUE(Shows("Partial Stroke Test in progress."));
+    LetDevicePass(20s);
+    ASSERT_TRUE(Shows("Partial Stroke Test finished."));
+    OpenTest(1304);
+    ASSERT_TRUE(Shows("Ramp Test finished."));
+    Settle();
+    EXPECT_EQ(0, std::ranges::count(GetCommands(), RampPositions));
+}
+
 TEST_F(StrokeTestThreads, ShowNoTimeThatDidNotCome)
 {
     OpenTest(StrokeView);
