@@ -11,8 +11,6 @@
 #include <algorithm>
 #include <span>
 
-using namespace std::chrono_literals;
-
 namespace {
 
 enum EAlarmConfigurationField {
@@ -80,16 +78,10 @@ bool IsChosen(int choice, std::size_t alarm, bool isFirstValveType)
 CAlarmConfigurationView::CAlarmConfigurationView(std::int32_t viewId, const SPageContext& context)
     : CDeviceView(viewId, context, AlarmConfigurationTable)
     , m_enables(*this)
-    , m_retry(*this)
 {
     m_enables.onRead = [this](const auto& enables) { Take(enables); };
     m_enables.onSilence = [this] {
-        m_isReading = false;
-        // A loss may be too short for the values to become old.
-        m_retry.CallOnce(7s, [this] {
-            if (!IsOld() && !m_isLoaded && !m_isReading)
-                Read();
-        });
+        m_stage = EStage::Unread;
         ShowOutcome(m_outcome == EOutcome::NotWritten ? m_outcome
                 : IsWriteOpen()                       ? EOutcome::NotConfirmed
                                                       : EOutcome::NotRead);
@@ -139,7 +131,6 @@ void CAlarmConfigurationView::FillGrids()
 void CAlarmConfigurationView::Activate()
 {
     CDeviceView::Activate();
-    m_isTransferring = GetContext().device.IsTransferring();
     Read();
 }
 
@@ -147,16 +138,16 @@ void CAlarmConfigurationView::Activate()
 
 void CAlarmConfigurationView::Read()
 {
-    m_isLoaded = false;
-    m_isReading = !m_isTransferring; // the device's thread is busy until then
-    if (m_isReading)
-        m_enables.Read();
-    else
+    m_stage = EStage::Reading;
+    const bool mustWait = GetContext().device.IsTransferring(); // the device's thread is busy until its end
+    if (mustWait)
         m_enables.Stop();
+    else
+        m_enables.Read();
     if (IsWriteOpen())
         UpdateEditability();
     else
-        ShowOutcome(m_isReading ? EOutcome::Reading : EOutcome::Waiting);
+        ShowOutcome(mustWait ? EOutcome::Waiting : EOutcome::Reading);
 }
 
 void CAlarmConfigurationView::Take(const CAlarmEnables::Bits& enables)
@@ -164,8 +155,7 @@ void CAlarmConfigurationView::Take(const CAlarmEnables::Bits& enables)
     const CAlarmEnables::Bits changed = m_wanted ^ m_device;
     m_wanted = (enables & ~changed) | (m_wanted & changed);
     m_device = enables;
-    m_isReading = false;
-    m_isLoaded = true;
+    m_stage = EStage::Loaded;
     ShowChoice();
     if (IsWriteOpen())
         ShowOutcome(m_wanted == m_device ? EOutcome::Written : EOutcome::NotWritten);
@@ -185,19 +175,22 @@ void CAlarmConfigurationView::OnRead()
 void CAlarmConfigurationView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
 {
     CDeviceView::OnUpdateUI(kind, text);
-    if (kind == ControlUpdate::DownloadStarted || kind == ControlUpdate::UploadStarted) {
-        m_isTransferring = true;
+    switch (kind) {
+    case ControlUpdate::DownloadStarted:
+    case ControlUpdate::UploadStarted:
+    case ControlUpdate::DownloadEnded:
+    case ControlUpdate::UploadEnded:
         Read();
-    } else if (kind == ControlUpdate::DownloadEnded || kind == ControlUpdate::UploadEnded) {
-        m_isTransferring = false;
-        Read();
+        break;
+    default:
+        break;
     }
 }
 
 void CAlarmConfigurationView::OnAgeChanged()
 {
     CDeviceView::OnAgeChanged();
-    if (IsActive() && !IsOld() && !m_isReading)
+    if (IsActive() && !IsOld() && m_stage != EStage::Reading)
         Read(); // it may be another state, or another device
     else if (IsActive())
         UpdateEditability();
@@ -298,7 +291,7 @@ bool CAlarmConfigurationView::IsWriteOpen() const
 
 bool CAlarmConfigurationView::IsEditable() const
 {
-    return m_isLoaded && !m_isTransferring && GetController().IsEditAllowed();
+    return m_stage == EStage::Loaded && GetController().IsEditAllowed();
 }
 
 void CAlarmConfigurationView::UpdateEditability()
@@ -311,9 +304,9 @@ void CAlarmConfigurationView::UpdateEditability()
     for (const int number : { LeftGrid, RightGrid }) {
         auto& grid = GetFields().Get<CGrid>(number);
         grid.AllowEntry(isEditable);
-        SetPale(grid, !m_isLoaded || IsOld());
+        SetPale(grid, m_stage != EStage::Loaded || IsOld());
     }
-    const bool canRead = !m_isReading && !m_isTransferring && !GetController().IsObserver();
+    const bool canRead = m_stage != EStage::Reading && !GetController().IsObserver();
     EnablePageButtons(GetController(), canRead, isEditable, isEditable);
 }
 

@@ -30,6 +30,11 @@ private:
         int row;
         std::size_t alarm; // its number
     };
+    enum class EStage {
+        Unread, // or the device has not answered, and is asked again now and then
+        Reading, // or will, once a transfer has ended
+        Loaded
+    };
     enum class EOutcome { None, Waiting, Reading, NotRead, Unchanged, Writing, Written, NotWritten, NotConfirmed };
 
     void FillGrids();
@@ -46,11 +51,8 @@ private:
 
     std::vector<SRow> m_rows;
     CAlarmEnables m_enables;
-    CPageTimer m_retry;
     CAlarmEnables::Bits m_device; // as it was read
     CAlarmEnables::Bits m_wanted;
     EOutcome m_outcome = EOutcome::None;
-    bool m_isLoaded = false; // everything has come
-    bool m_isReading = false;
-    bool m_isTransferring = false; // the whole data set, from or to the device
+    EStage m_stage = EStage::Unread;
 };

@@ -8,6 +8,7 @@ constexpr std::uint32_t AskFirstFrame = 51;
 constexpr std::uint32_t BitsOfFrame = 16;
 constexpr std::uint32_t BitsOfWord = 32;
 constexpr auto LongestSilence = 10s;
+constexpr auto UntilNextAttempt = 7s;
 
 }
 
@@ -38,6 +39,7 @@ void CAlarmEnables::Ask()
 {
     m_silence.CallOnce(LongestSilence, [this] {
         Stop();
+        m_pause.CallOnce(UntilNextAttempt, [this] { Ask(); });
         onSilence();
     });
     m_caller.Send(AskFirstFrame + m_frame);

@@ -16,7 +16,7 @@ public:
     void Read();
     void Stop(); // nothing is told then
     std::function<void(const Bits& enables)> onRead;
-    std::function<void()> onSilence; // the device has not told all of them
+    std::function<void()> onSilence; // it goes on asking
 
     struct SOutcome {
         int accepted = 0; // of the words that the device has for them

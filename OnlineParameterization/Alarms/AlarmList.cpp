@@ -102,8 +102,7 @@ void CAlarmList::End()
     m_silence.Stop();
     m_timer.CallOnce(UntilNextPoll, [this] { PollWhenSeen(); });
     m_alarms.swap(m_next);
-    m_isFailing = false;
-    m_isCurrent = true;
+    m_state = EState::Current;
     onChange();
 }
 
@@ -111,7 +110,7 @@ void CAlarmList::Update(const SAlarm& alarm) { std::ranges::replace(m_alarms, al
 
 void CAlarmList::OnSilence()
 {
-    m_isFailing = true;
+    m_state = EState::Failing;
     PollWhenSeen();
     onChange();
 }

@@ -14,15 +14,18 @@ public:
 
     void Poll(); // from the first one on
     bool IsPolling() const { return m_silence.IsRunning(); }
-    bool IsFailing() const { return m_isFailing; }
-    // All of them have come since the page was opened.
-    bool IsCurrent() const { return m_isCurrent; }
+    enum class EState {
+        Old, // from before the page was opened
+        Current,
+        Failing // the last reading: they are old again
+    };
+    EState GetState() const { return m_state; }
     // What the page itself knows of it by now.
     void Update(const SAlarm& alarm);
     // In the order in which the device tells them.
     const std::vector<SAlarm>& GetAlarms() const { return m_alarms; }
 
-    void OnActivate() override { m_isCurrent = false; }
+    void OnActivate() override { m_state = EState::Old; }
     void OnLeave() override;
     void OnParameter(std::uint32_t parameter) override;
 
@@ -41,6 +44,5 @@ private:
     std::vector<SAlarm> m_next; // that have come so far
     std::set<std::uint32_t> m_missing; // of the record that is being read
     int m_record = 0;
-    bool m_isFailing = false;
-    bool m_isCurrent = false;
+    EState m_state = EState::Old;
 };

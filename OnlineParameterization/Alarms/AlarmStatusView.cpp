@@ -160,12 +160,12 @@ void CAlarmStatusView::PollAll()
 
 void CAlarmStatusView::ShowState()
 {
-    const char* text = "";
-    if (m_isPollingAll || (!m_alarms.IsCurrent() && !m_alarms.IsFailing()))
-        text = "Read request is in progress";
-    else if (m_alarms.IsFailing())
-        text = "The alarms could not be read";
-    SetPale(m_grid, IsOld() || !m_alarms.IsCurrent());
+    using enum CAlarmList::EState;
+    const CAlarmList::EState state = m_alarms.GetState();
+    const char* text = m_isPollingAll || state == Old ? "Read request is in progress"
+        : state == Failing                            ? "The alarms could not be read"
+                                                      : "";
+    SetPale(m_grid, IsOld() || state != Current);
     GetFields().Get<CLabel>(PollState).setText(TranslateCaption(GetTexts(), QString::fromLatin1(text)));
     GetFields().Get<CButton>(PollAllButton).setEnabled(!m_isPollingAll && !GetController().IsObserver());
 }

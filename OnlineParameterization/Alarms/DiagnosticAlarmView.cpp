@@ -224,7 +224,7 @@ void CDiagnosticAlarmView::UpdateEditability()
     EnablePageButtons(GetController(), false, false, false); // the page has its own
     GetFields().Get<CChoiceBox>(Alarm).setEnabled(!IsReading());
     for (const int setting : { Category, Priority, Enabled })
-        GetFields().Find(setting)->setEnabled(m_alarm != 0 && IsEditable());
+        GetFields().Find(setting)->setEnabled(IsEditable());
     GetFields().Get<CButton>(ReadButton).setEnabled(m_alarm != 0 && CanRead());
     GetFields().Get<CButton>(DefaultButton).setEnabled(IsEditable());
     GetFields().Get<CButton>(ApplyButton).setEnabled(IsEditable() && GetParameters().IsValid());
