@@ -47,10 +47,13 @@ CDeviceCommand::CCaller::~CCaller()
 
 void CDeviceCommand::Stop()
 {
-    m_waiting.clear();
+    std::deque<SCommand> aborts = std::exchange(m_waiting, {});
+    std::erase_if(aborts, [](const SCommand& command) { return command.number != AbortCommand; });
     m_failureModeAsker.reset();
     if (IsAbortDue())
         WriteAgain();
+    for (const SCommand& abort : aborts)
+        Write(abort);
     StopTimer();
     m_stage = EStage::Idle;
 }

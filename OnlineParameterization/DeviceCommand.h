@@ -100,7 +100,7 @@ public:
         CDeviceCommand& m_command;
     };
 
-    // What waits is dropped, but an abort is sent once more.
+    // What waits is dropped, but every abort that the device does not have yet is sent once more.
     void Stop();
     // The device does not have it yet: what it shall end may go on.
     bool IsAbortDue() const { return m_stage == EStage::Writing && m_last.number == AbortCommand; }

@@ -1,5 +1,6 @@
 #include "Tests/OnlineParameterization/PageWithDevice.h"
 
+#include <set>
 #include <thread>
 
 namespace {
@@ -247,6 +248,22 @@ TEST_F(DeviceCommandThreads, RepeatsAnAbortThatFailsBehindTheStart)
     EXPECT_TRUE(caller->AbortBy(CalibrationCommand));
     EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Refused));
     EXPECT_TRUE(session->command.IsAbortDue());
+
+    // The user interface is closed while both are due.
+    replies.clear();
+    EXPECT_TRUE(caller->Abort());
+    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Refused));
+    EXPECT_TRUE(Finish());
+    positioner.Run([](CPositionerChannel& channel) { channel.requests.clear(); });
+    SetFault({}, EBusFault::None);
+    session->command.Stop();
+    EXPECT_TRUE(Finish());
+    std::set<std::string> writes;
+    positioner.Run([&](CPositionerChannel& channel) {
+        std::ranges::copy_if(channel.requests, std::inserter(writes, writes.end()),
+            [](const std::string& request) { return request.starts_with("WriteRequest"); });
+    });
+    EXPECT_EQ(2U, writes.size());
 }
 
 TEST_F(DeviceCommandThreads, TellsOthersWhatAnAbortHasStopped)
