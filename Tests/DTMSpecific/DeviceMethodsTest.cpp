@@ -138,6 +138,7 @@ protected:
         return record;
     }
 
+    static constexpr std::uint8_t NotCalibrated = 48;
     // And stays there until the next order.
     void SetStatus(std::uint8_t status)
     {
@@ -201,11 +202,18 @@ TEST_F(DeviceMethodsThreads, EndWhenTheCalibrationFails)
         const char* name;
         std::function<void()> prepare;
         const char* lastPage;
+        std::optional<std::uint8_t> status = {}; // of the calibration
     } cases[] = {
         { "does not move", [this] { Change([](CPositioner& valve) { valve.calibrationFault = 2; }); }, "TRAVEL_5" },
         { "fault of the device", [this] { Change([](CPositioner& valve) { valve.calibrationFault = 5; }); },
             "TRAVEL_8" },
         { "refused", [this] { SetFault("WriteRequest 2/49", EBusFault::DeviceError); }, "TRAVEL_15" },
+        { "begun, but the answer is lost",
+            [this] {
+                access.SetTimeouts(LongWait, 300, LongWait);
+                SetFault("WriteRequest 2/49", EBusFault::AnswerLost);
+            },
+            "TRAVEL_15", NotCalibrated },
         { "status refused", [this] { SetFault("ReadRequest 2/50", EBusFault::DeviceError); }, "TRAVEL_15" },
         { "canceled",
             [this] {
@@ -218,9 +226,10 @@ TEST_F(DeviceMethodsThreads, EndWhenTheCalibrationFails)
             },
             "TRAVEL_1!" },
     };
-    for (const auto& [name, prepare, lastPage] : cases) {
+    for (const auto& [name, prepare, lastPage, status] : cases) {
         SCOPED_TRACE(name);
         answers.clear();
+        access.SetTimeouts(LongWait, LongWait, LongWait);
         SetFault({}, EBusFault::None);
         Change([](CPositioner& valve) {
             valve = CPositioner();
@@ -231,6 +240,9 @@ TEST_F(DeviceMethodsThreads, EndWhenTheCalibrationFails)
         EXPECT_THAT(GetText(user.pages.back()), HasSubstr(lastPage));
         const bool hasBegun = std::string(lastPage) != "TRAVEL_1!";
         EXPECT_EQ(hasBegun ? 128 : 8, GetRecord(EDeviceBlock::Output, 6)[0]);
+        EXPECT_EQ(
+            status.value_or(GetRecord(EDeviceBlock::Positioner, 34)[0]), GetRecord(EDeviceBlock::Positioner, 34)[0])
+            << "the valve goes on moving";
     }
     answers.clear();
     EXPECT_TRUE(Run(MethodId::TravelCalibration));
@@ -240,7 +252,6 @@ TEST_F(DeviceMethodsThreads, EndWhenTheCalibrationFails)
 // The device is at work until it tells the status of the case; the user presses OK on every page.
 TEST_F(DeviceMethodsThreads, TellASuccessOnlyWhenTheDeviceDoes)
 {
-    constexpr std::uint8_t Aborted = 48;
     const struct {
         MethodId::EMethodId methodId;
         const char* lastStep;
@@ -252,7 +263,7 @@ TEST_F(DeviceMethodsThreads, TellASuccessOnlyWhenTheDeviceDoes)
         { MethodId::TravelCalibration, "TRAVEL_4", 0, "TRAVEL_9!", 0, true },
         { MethodId::TravelCalibration, "TRAVEL_4", 2, "TRAVEL_5!", 2, false },
         { MethodId::TravelCalibration, "TRAVEL_4", 5, "TRAVEL_8!", 5, false },
-        { MethodId::TravelCalibration, "TRAVEL_4", 6, "TRAVEL_12!", Aborted, false },
+        { MethodId::TravelCalibration, "TRAVEL_4", 6, "TRAVEL_12!", NotCalibrated, false },
         { MethodId::TravelCalibration, "TRAVEL_4", 48, "TRAVEL_13!", 48, false },
         { MethodId::TravelCalibration, "TRAVEL_4", 32, "TRAVEL_11 32", 32, true },
         { MethodId::TravelCalibration, "TRAVEL_4", 66, "TRAVEL_11 66", 66, true },
@@ -263,11 +274,11 @@ TEST_F(DeviceMethodsThreads, TellASuccessOnlyWhenTheDeviceDoes)
         { MethodId::Calibration, "CALIB_23", 0, "CALIB_24!", 0, true },
         { MethodId::Calibration, "CALIB_23", 32, "CALIB_24!", 32, true },
         { MethodId::Calibration, "CALIB_23", 5, "CALIB_20!", 5, false },
-        { MethodId::Calibration, "CALIB_23", 6, "CALIB_27!", Aborted, false },
+        { MethodId::Calibration, "CALIB_23", 6, "CALIB_27!", NotCalibrated, false },
     };
     for (const auto& [methodId, lastStep, status, ending, statusAfterwards, isInService] : cases) {
         SCOPED_TRACE(testing::Message() << lastStep << " ends with " << int(status));
-        SetStatus(Aborted);
+        SetStatus(NotCalibrated);
         user.onPage = [&, step = lastStep, end = status](const _bstr_t& page) {
             const std::string text = GetText(page);
             if (text.starts_with(step))
@@ -287,7 +298,6 @@ TEST_F(DeviceMethodsThreads, TellASuccessOnlyWhenTheDeviceDoes)
 
 TEST_F(DeviceMethodsThreads, TakeNoFormerSuccessForThatOfThisRun)
 {
-    constexpr std::uint8_t Aborted = 48;
     // The device restarts, and remembers an earlier calibration.
     user.onPage = [&](const _bstr_t& page) {
         if (GetText(page).starts_with("TRAVEL_4")) {
@@ -299,7 +309,7 @@ TEST_F(DeviceMethodsThreads, TakeNoFormerSuccessForThatOfThisRun)
     answers = { { "TRAVEL_11", "cancel" } };
     EXPECT_FALSE(Run(MethodId::TravelCalibration));
     EXPECT_EQ("TRAVEL_11 0", GetText(user.pages.back()));
-    EXPECT_EQ(Bytes { Aborted }, GetRecord(EDeviceBlock::Positioner, 34));
+    EXPECT_EQ(Bytes { NotCalibrated }, GetRecord(EDeviceBlock::Positioner, 34));
 
     // Its status does not change at all.
     SetStatus(0);
@@ -330,7 +340,6 @@ TEST_F(DeviceMethodsThreads, LeaveADeviceThatNeverFinishes)
         EXPECT_FALSE(Run(methodId));
         EXPECT_TRUE(WaitForSingleObjectWithMessageLoop(*cancel, LongWait));
         EXPECT_FALSE(operations.IsMethodRunning());
-        constexpr std::uint8_t NotCalibrated = 48;
         EXPECT_EQ(Bytes { NotCalibrated }, GetRecord(EDeviceBlock::Positioner, 34)) << "the valve goes on moving";
     }
 
@@ -345,8 +354,15 @@ TEST_F(DeviceMethodsThreads, LeaveADeviceThatNeverFinishes)
     user.onPage = [this](const _bstr_t& page) { Answer(page); };
 
     AddImpatientCalibration();
-    EXPECT_FALSE(Run(Impatient));
-    EXPECT_THAT(GetText(user.pages.back()), HasSubstr("TRAVEL_10"));
+    for (const std::uint8_t status : { 1, 17, 33, 34, 67, 72 }) {
+        user.onPage = [&](const _bstr_t& page) {
+            if (GetText(page).starts_with("TRAVEL_4"))
+                SetStatus(status);
+            Answer(page);
+        };
+        EXPECT_FALSE(Run(Impatient));
+        EXPECT_THAT(GetText(user.pages.back()), HasSubstr("TRAVEL_10")) << int(status);
+    }
 }
 
 TEST_F(DeviceMethodsThreads, ChangeTheModeOfAllFunctionBlocks)
