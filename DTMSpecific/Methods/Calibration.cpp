@@ -106,7 +106,7 @@ private:
     void StopFormerRun();
     // False when it may still move.
     bool StopValve();
-    void Tell(EEnding ending) { m_method.Acknowledge(m_texts.firstEnding + ending); }
+    void Tell(EEnding ending) { m_method.Conclude(m_texts.firstEnding + ending); }
     [[noreturn]] void Fail(std::int32_t textNumber);
     [[noreturn]] void Fail(EEnding ending) { Fail(m_texts.firstEnding + ending); }
 
@@ -197,7 +197,7 @@ void CSelfCalibration::Fail(std::int32_t textNumber)
     if (!StopValve())
         textNumber = m_texts.firstEnding + LostDevice;
     m_mayMove = false;
-    m_method.Acknowledge(textNumber);
+    m_method.Conclude(textNumber);
     CDeviceMethod::ThrowAbort();
 }
 

@@ -31,6 +31,12 @@ void CDeviceMethod::Acknowledge(std::int32_t textNumber, const std::vector<std::
     m_builtIns.Acknowledge(GetText(textNumber), parameterIds);
 }
 
+void CDeviceMethod::Conclude(std::int32_t textNumber)
+{
+    ClearAbort(); // it has done its work, and would take the page away before anybody has read it
+    Acknowledge(textNumber);
+}
+
 void CDeviceMethod::Delay(std::uint32_t seconds, std::int32_t textNumber)
 {
     m_builtIns.Delay(seconds, GetText(textNumber));

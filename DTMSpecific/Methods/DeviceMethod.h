@@ -32,6 +32,8 @@ public:
 
     // The text may show the parameters' values, as %{0}, %{1} and so on.
     void Acknowledge(std::int32_t textNumber, const std::vector<std::uint32_t>& parameterIds = {});
+    // What the user has to know of the end of the run, also when it ends because he has cancelled it.
+    void Conclude(std::int32_t textNumber);
     void Delay(std::uint32_t seconds, std::int32_t textNumber);
     std::uint32_t Select(std::int32_t promptNumber, std::int32_t optionsNumber);
     // False when the parameter has refused the user's value.

@@ -365,6 +365,30 @@ TEST_F(DeviceMethodsThreads, LeaveADeviceThatNeverFinishes)
     }
 }
 
+TEST_F(DeviceMethodsThreads, SayThatTheValveMayStillMove)
+{
+    Change([](CPositioner& valve) { valve.isStuck = true; });
+    user.onPage = [this](const _bstr_t& page) {
+        if (!GetText(page).starts_with("TRAVEL_15"))
+            Answer(page);
+    };
+    bool isShown = false;
+    const auto cancel = Platform::Thread::Start([&] {
+        while (CountReads("ReadRequest 2/50") < 3)
+            Platform::Sleep(5);
+        SetFault("WriteRequest", EBusFault::DeviceError);
+        operations.SetMethodResponse(AnswerPage(user.GetLatestPage(), u"cancel"));
+        while (operations.IsMethodRunning() && !GetText(user.GetLatestPage()).starts_with("TRAVEL_15"))
+            Platform::Sleep(5);
+        Platform::Sleep(50); // as long as the user takes to read it
+        isShown = operations.IsMethodRunning();
+        operations.SetMethodResponse(AnswerPage(user.GetLatestPage(), u"ok"));
+    });
+    EXPECT_FALSE(Run(MethodId::TravelCalibration));
+    EXPECT_TRUE(WaitForSingleObjectWithMessageLoop(*cancel, LongWait));
+    EXPECT_TRUE(isShown) << GetText(user.pages.back());
+}
+
 TEST_F(DeviceMethodsThreads, ChangeTheModeOfAllFunctionBlocks)
 {
     const auto getModes = [this] {
