@@ -3,11 +3,14 @@
 #include "DTMSpecific/Methods/BlockMode.h"
 #include "DTMSpecific/Methods/DeviceMethod.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
+#include "DeviceModel/Methods/MethodExceptions.h"
 
 using namespace ParameterId;
 using enum EMethodCommand;
 
-void ChangeMode(CDeviceMethod& method)
+namespace {
+
+void ChangeAllModes(CDeviceMethod& method)
 {
     constexpr std::uint32_t ReadingTime = 2;
     const bool isOutOfService = method.Read(ReadFunc1Mode, Func1ActualMode) == BlockMode::OutOfService;
@@ -19,4 +22,16 @@ void ChangeMode(CDeviceMethod& method)
     method.Write(WriteFunc1TargetMode, Func1TargetMode, mode);
     method.Write(WriteFunc2TargetMode, Func2TargetMode, mode);
     method.Write(WriteFunc3TargetMode, Func3TargetMode, mode);
+}
+
+}
+
+void ChangeMode(CDeviceMethod& method)
+{
+    try {
+        ChangeAllModes(method);
+    } catch (const CBuiltInAbortException&) {
+        method.Conclude(5);
+        throw;
+    }
 }

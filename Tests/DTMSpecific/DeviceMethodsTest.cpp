@@ -49,7 +49,7 @@ protected:
             const OLECHAR* name;
             std::int32_t count;
         } texts[] = { { u"calib_methode_", u"CALIB_", 31 }, { u"trav_calib_methode_", u"TRAVEL_", 16 },
-            { u"mode_method_", u"MODE_", 4 } };
+            { u"mode_method_", u"MODE_", 5 } };
         for (const auto& [method, name, count] : texts)
             for (std::int32_t i = 1; i <= count; ++i)
                 GetLanguageSupport().AddText(
@@ -406,6 +406,7 @@ TEST_F(DeviceMethodsThreads, ChangeTheModeOfAllFunctionBlocks)
     SetFault("WriteRequest 4/65", EBusFault::DeviceError);
     EXPECT_FALSE(Run(MethodId::ChangeMode));
     EXPECT_THAT(getModes(), ElementsAre(8, 128, 128));
+    EXPECT_THAT(GetText(user.pages.back()), HasSubstr("MODE_5"));
 }
 
 TEST_F(DeviceMethodsThreads, SelectEachPointOfTheCharacteristic)
