@@ -87,6 +87,7 @@ CPressureCalibrationView::CPressureCalibrationView(std::int32_t viewId, const SP
     : CDeviceView(viewId, context, { Table, CCalibrationStep::Table, Output })
     , m_step(*this, { .tips = "TT_PCAV", .commands = { 1, 2, 3, 4, 5, 6 }, .longest = 10s })
     , m_refresh(*this)
+    , m_unit(*this, { PressureUnit })
 {
     for (const SPressureSensor& sensor : Sensors)
         GetFields().Get<COptionButton>(sensor.option).onClick = [this] { ChooseSensor(); };
@@ -104,14 +105,13 @@ CPressureCalibrationView::CPressureCalibrationView(std::int32_t viewId, const SP
             RequestSetup();
         Show();
     };
-    ResetUpperValue();
+    m_unit.onChange = [this] { Show(); };
 }
 
 void CPressureCalibrationView::Activate()
 {
     CDeviceView::Activate();
     RequestSetup();
-    TakeUnit();
     ChooseSensor();
     m_refresh.CallEach(2s, [this] {
         if (!isVisible())
@@ -171,8 +171,6 @@ void CPressureCalibrationView::Start()
 
 void CPressureCalibrationView::OnParameter(std::uint32_t parameter)
 {
-    if (parameter == GetSensor().parameter)
-        return ShowPressure(true);
     if (parameter == PressureBoard)
         TakeBoard();
     else if (parameter == PressureUnit)
@@ -195,15 +193,13 @@ void CPressureCalibrationView::TakeBoard()
         m_step.Cancel();
 }
 
-// The shared state has it already, also when it has changed while the page was left.
+// The last one of the record that has the pressures.
 void CPressureCalibrationView::TakeUnit()
 {
     const std::int32_t code = GetContext().state.m_pressureUnitCode;
-    if (std::exchange(m_unitCode, code) == code)
-        return;
-    ResetUpperValue(); // the entered value was in another unit
-    ShowPressure(false);
-    RequestPressure();
+    if (std::exchange(m_unitCode, code) != code)
+        ResetUpperValue(); // the entered value was in another unit
+    ShowPressure(true);
 }
 
 // Showing it
@@ -214,7 +210,7 @@ void CPressureCalibrationView::ShowPressure(bool isKnown)
     SDial dial;
     dial.maximum = 10 * unit.scale;
     dial.boundaries = { unit.scale, 2 * unit.scale, 7 * unit.scale, 8 * unit.scale };
-    dial.unit = GetContext().state.m_pressureUnitText;
+    dial.unit = m_unit.IsKnown() ? GetContext().state.m_pressureUnitText : QString();
     bool isNumber = false;
     const double pressure = GetContext().device.GetValue(GetSensor().parameter).toDouble(&isNumber);
     if (isKnown && isNumber && HasBoard()) {
@@ -226,6 +222,8 @@ void CPressureCalibrationView::ShowPressure(bool isKnown)
 
 void CPressureCalibrationView::CheckUpperValue()
 {
+    if (!m_unit.IsKnown())
+        return;
     const auto& limits = GetContext().device.Describe<CNumericParameterDescriptor>(Sensors[0].parameter);
     const QString unit = QString::fromUtf16(GetUnit(GetContext().state.m_pressureUnitCode).name);
     const auto convert = [&](const QString& limit) {
@@ -280,6 +278,7 @@ void CPressureCalibrationView::Show()
     }
     CheckUpperValue();
     const bool canChoose = m_step.IsIdle() && HasBoard() && GetController().IsEditAllowed();
+    const bool canCalibrate = canChoose && m_unit.IsKnown();
     for (const SPressureSensor& sensor : Sensors) {
         const bool isThere = &sensor != &MinusSensor || state.m_doubleActing;
         GetFields().Find(sensor.option)->setEnabled(canChoose && isThere);
@@ -287,8 +286,8 @@ void CPressureCalibrationView::Show()
     for (const int option : { Lower, Upper })
         GetFields().Find(option)->setEnabled(canChoose);
     for (const int field : { UpperValue, ResetButton })
-        GetFields().Find(field)->setEnabled(canChoose && IsUpper());
-    m_step.AllowStart(canChoose && (!IsUpper() || !GetFields().Get<CEntryBox>(UpperValue).IsRejected()));
+        GetFields().Find(field)->setEnabled(canCalibrate && IsUpper());
+    m_step.AllowStart(canCalibrate && (!IsUpper() || !GetFields().Get<CEntryBox>(UpperValue).IsRejected()));
 
     const SPressureSensor& sensor = GetSensor();
     const bool isMissing = !HasBoard() && !GetContext().device.GetValue(PressureBoard).isEmpty();
@@ -300,7 +299,7 @@ void CPressureCalibrationView::Show()
     tell(Advice, advice);
     tell(SensorName, sensor.name);
     for (const int label : { LowerUnit, UpperUnit })
-        GetFields().Get<CLabel>(label).setText(state.m_pressureUnitText);
+        GetFields().Get<CLabel>(label).setText(m_unit.IsKnown() ? state.m_pressureUnitText : QString());
 }
 
 void CPressureCalibrationView::ApplyTexts()

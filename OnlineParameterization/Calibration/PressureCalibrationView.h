@@ -1,6 +1,9 @@
 #pragma once
 
 #include "OnlineParameterization/Calibration/CalibrationStep.h"
+#include "OnlineParameterization/Pages/NumberMeaning.h"
+
+#include <optional>
 
 // Calibrates the sensors for the supply and the two output pressures, without pressure and at one that the user applies
 // and enters. Shows what the chosen sensor reads.
@@ -34,5 +37,6 @@ private:
     CCalibrationStep m_step;
     CPageTimer m_refresh;
     bool m_wasIdle = true;
-    std::int32_t m_unitCode = GetContext().state.m_pressureUnitCode; // of the entered value
+    CNumberMeaning m_unit;
+    std::optional<std::int32_t> m_unitCode; // of the entered value; none before there was one
 };

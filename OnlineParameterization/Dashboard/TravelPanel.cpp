@@ -29,7 +29,9 @@ constexpr auto SetpointContext = u"Dashboard setpoint";
 CTravelPanel::CTravelPanel(CDeviceView& page, CPageMessage& message)
     : CPagePart(page)
     , m_message(message)
+    , m_scale(page, { TravelUnit, StrokeLength, StrokeUnit })
 {
+    m_scale.onChange = [this] { AllowEntry(m_isEntryAllowed); };
     auto& bar = GetFields().Get<CTravelBar>(SetpointBar);
     auto& box = GetFields().Get<CValueBox>(SetpointBox);
     GetFields().Get<CValueBox>(DeviationBox).SetFontSize(16);
@@ -85,7 +87,7 @@ void CTravelPanel::SetAutomatic(bool isAutomatic)
 void CTravelPanel::AllowEntry(bool isAllowed)
 {
     m_isEntryAllowed = isAllowed;
-    OpenEntry(isAllowed && GetContext().state.m_travelFullScale > 0);
+    OpenEntry(isAllowed && m_scale.IsKnown() && GetContext().state.m_travelFullScale > 0);
 }
 
 void CTravelPanel::OpenEntry(bool isOpen)

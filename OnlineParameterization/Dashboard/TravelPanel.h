@@ -1,7 +1,7 @@
 #pragma once
 
 #include "DevicePages/PageMessage.h"
-#include "OnlineParameterization/Pages/DeviceView.h"
+#include "OnlineParameterization/Pages/NumberMeaning.h"
 
 #include <optional>
 
@@ -34,6 +34,7 @@ private:
     QString Format(double travel) const;
 
     CPageMessage& m_message;
+    CNumberMeaning m_scale;
     QString m_unit;
     int m_decimals = 1;
     bool m_isAutomatic = false;

@@ -68,6 +68,11 @@ void CDeviceView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
         m_header.OnParameter(CConversions::ToUInt(text));
         OnParameter(tell(&CPagePart::OnParameter));
         break;
+    case ControlUpdate::DownloadStarted:
+    case ControlUpdate::DownloadEnded:
+        for (auto* part : m_parts)
+            part->OnDownload();
+        break;
     default:
         break;
     }

@@ -20,6 +20,7 @@ public:
     virtual void OnParameter(std::uint32_t) { }
     virtual void OnWritten(std::uint32_t) { }
     virtual void OnWriteFailed(std::uint32_t) { }
+    virtual void OnDownload() { } // of the stored data set to the device has begun or ended
     virtual void Refresh() { } // the language, what the user may do, or whether the device answers has changed
     virtual bool IsNeeded() const { return false; } // knows what the user has to see: the page stays
 

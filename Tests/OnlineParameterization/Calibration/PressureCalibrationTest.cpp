@@ -1,5 +1,6 @@
 #include "Tests/OnlineParameterization/Calibration/OpenedCalibration.h"
 #include "UIFramework/Display/Dial.h"
+#include "UIFramework/Widgets/ChoiceBox.h"
 #include "UIFramework/Widgets/OptionButton.h"
 
 namespace {
@@ -8,6 +9,7 @@ using namespace std::chrono_literals;
 
 class PressureCalibrationThreads : public OpenedCalibration {
 protected:
+    static constexpr std::uint8_t Pressures = 182;
     enum EOption : std::size_t { Supply, Plus, Minus, Lower, Upper };
 
     QWidget& OpenReady()
@@ -96,10 +98,32 @@ TEST_F(PressureCalibrationThreads, StopWhenTheSensorsAreGone)
     EXPECT_TRUE(Reaches([&] { return FindButton(page, "Calibrate") != nullptr; }));
 }
 
+// The user has chosen another unit just before, and nobody knows yet whether the device has it.
+TEST_F(PressureCalibrationThreads, WaitForTheUnitOfTheDevice)
+{
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, Pressures);
+    const std::string place = std::to_string(slot) + '/' + std::to_string(index);
+    for (const auto& [fault, key, usualValue] : { std::tuple { EBusFault::None, Qt::Key_Down, "7.0" },
+             { EBusFault::DeviceError, Qt::Key_Up, "7.0" }, { EBusFault::AnswersAndRefuses, Qt::Key_Up, "101.52" } }) {
+        auto& unit = FindField<CChoiceBox>(Open(1504).GetPage(), "Pressure:");
+        ASSERT_TRUE(Reaches([&] { return unit.isEnabled(); }, 100ms));
+        QTest::keyClick(&unit, key);
+        SetFault("WriteRequest " + place, fault);
+        ASSERT_TRUE(control->Click(QStringLiteral("Apply")));
+        Settle();
+        SetFault("ReadRequest " + place, EBusFault::DeviceError);
+        const QWidget& page = OpenReady();
+        Choose(page, Upper);
+        EXPECT_FALSE(FindButton(page, "Calibrate") || FindFields<CEntryBox>(page).at(1)->isEnabled());
+        SetFault({}, EBusFault::None);
+        EXPECT_TRUE(Reaches([&] { return FindButton(page, "Calibrate") != nullptr; }));
+        EXPECT_EQ(usualValue, FindFields<CEntryBox>(page).at(1)->text().toStdString());
+    }
+}
+
 // 700 kPa are no 700 bar.
 TEST_F(PressureCalibrationThreads, KeepNoValueOfAnotherUnit)
 {
-    constexpr std::uint8_t Pressures = 182;
     const QWidget& page = OpenReady();
     Choose(page, Upper);
     const auto& value = *FindFields<CEntryBox>(page).at(1);

@@ -195,6 +195,15 @@ TEST_F(DashboardThreads, TellsSetpointsInTheUnitOfTheTravel)
         GetSetpointBox().onEnter(shownHalf);
         EXPECT_TRUE(Waits([&] { return ReadDevice<float>(Setpoint) == 50; }));
     }
+
+    // It may have changed since the page was left.
+    Open(1500);
+    SetFault(Name("ReadRequest ", StrokeUnit), EBusFault::DeviceError);
+    Open(1100);
+    Settle();
+    EXPECT_FALSE(IsEntryAllowed());
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(WaitsFor([&] { return IsEntryAllowed(); }));
 }
 
 TEST_F(DashboardThreads, ScalesPressuresAndTemperatureByTheirUnits)

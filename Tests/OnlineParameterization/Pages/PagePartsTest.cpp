@@ -1,3 +1,5 @@
+#include "DTM/Foundation/Text/Conversions.h"
+#include "OnlineParameterization/Pages/NumberMeaning.h"
 #include "OnlineParameterization/Pages/ResultFiles.h"
 #include "OnlineParameterization/Pages/ServiceChange.h"
 #include "Tests/OnlineParameterization/PageWithDevice.h"
@@ -35,6 +37,7 @@ struct CPartsPage final : CDeviceView {
     }
 
     CServiceChange service { *this, { .status = 1, .yes = 3, .no = 4, .button = 2 } };
+    CNumberMeaning pressure { *this, { ParameterId::PositionerPressureUnitsIndex } };
     CResultFiles files { *this, { "rat", "Save as", "Open" } };
     std::string message;
 };
@@ -94,6 +97,19 @@ TEST_F(PagePartsThreads, TakeTheDeviceOutOfServiceAndBack)
     controller.isEditAllowed = false;
     view->RefreshControls();
     EXPECT_FALSE(view->Click(ChangeService));
+}
+
+TEST_F(PagePartsThreads, SendNoNumberUntilTheDeviceHasToldItsUnit)
+{
+    constexpr std::uint32_t Unit = ParameterId::PositionerPressureUnitsIndex;
+    for (const auto change : { ControlUpdate::ParameterWritten, ControlUpdate::ParameterWriteFailed,
+             ControlUpdate::DownloadStarted, ControlUpdate::DownloadEnded }) {
+        EXPECT_FALSE(view->pressure.IsKnown());
+        session->device.RequestRead(Unit);
+        EXPECT_TRUE(Waits([&] { return view->pressure.IsKnown(); }));
+        view->OnUpdateUI(change, CConversions::ToString(Unit));
+    }
+    EXPECT_FALSE(view->pressure.IsKnown());
 }
 
 TEST_F(PagePartsThreads, SaveAndOpenFilesAndTellWhenTheyCannot)
