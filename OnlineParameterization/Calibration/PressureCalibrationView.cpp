@@ -245,6 +245,8 @@ QString CPressureCalibrationView::Describe(const CDeviceProcedure& procedure, CC
         return translate(QStringLiteral("%1 calibration is aborted")).arg(name);
     const QString side = procedure.GetCommand() % 2 == 1 ? QStringLiteral("Upper ") : QStringLiteral("Lower ");
     const QString reason = translate(CDeviceUIState::GetCommandResultText(procedure.GetResult()));
+    const auto tellFailure
+        = [&](const char* text) { return name + QStringLiteral(": ") + translate(side + QString::fromLatin1(text)); };
     constexpr std::uint32_t TooLarge = 3;
     constexpr std::uint32_t TooSmall = 4;
     switch (procedure.GetState()) {
@@ -256,12 +258,12 @@ QString CPressureCalibrationView::Describe(const CDeviceProcedure& procedure, CC
     case EState::Aborted:
     case EState::Failed:
         if (procedure.GetResult() == TooLarge)
-            return translate(side + QStringLiteral("calibration failed, parameter too large."));
+            return tellFailure("calibration failed, parameter too large.");
         if (procedure.GetResult() == TooSmall)
-            return translate(side + QStringLiteral("calibration failed, parameter too small."));
+            return tellFailure("calibration failed, parameter too small.");
         if (procedure.GetState() == EState::Aborted)
             return translate(QStringLiteral("%1 calibration is aborted (%2)")).arg(name, reason);
-        return translate(side + QStringLiteral("calibration failed (%1).")).arg(reason);
+        return tellFailure("calibration failed (%1).").arg(reason);
     default:
         return {};
     }

@@ -52,7 +52,7 @@ TEST_F(PressureCalibrationThreads, TellWhyAStepHasFailed)
     Choose(page, Upper);
     Type(*FindFields<CEntryBox>(page).at(1), "0.01");
     ASSERT_TRUE(Press(page, "Calibrate"));
-    EXPECT_TRUE(Says(page, "Upper calibration failed, parameter too small.", 200ms));
+    EXPECT_TRUE(Says(page, "Supply Pressure High: Upper calibration failed, parameter too small.", 200ms));
     ASSERT_TRUE(Press(page, "OK"));
 
     Change([](CPositioner& device) { device.isStuck = true; });
@@ -148,6 +148,11 @@ TEST_F(PressureCalibrationThreads, LookRightInAnyLanguage)
         LetPass(200ms);
         Picture(page, 1403, (std::string("running-") + name).c_str());
         EXPECT_TRUE(Reaches([&] { return Press(page, "OK"); }));
+        Type(*FindFields<CEntryBox>(page).at(1), "0.01");
+        ASSERT_TRUE(Press(page, calibrate));
+        EXPECT_TRUE(Reaches([&] { return FindButton(page, "OK") != nullptr; }));
+        Picture(page, 1403, (std::string("failed-") + name).c_str());
+        Press(page, "OK");
     }
 }
 
