@@ -369,15 +369,17 @@ void CAutomaticCalibrationView::Show()
     };
     const EState state = m_procedure.GetState();
     const bool canChoose = (state == Idle || state == Aborted) && !GetContext().state.m_inService;
-    const bool isWhole = GetFields().Get<CChoiceBox>(Selection).GetSelected() == Whole;
+    // Of the procedures only the whole calibration needs them; in service none of them is meant yet.
+    const bool needsSettings
+        = GetContext().state.m_inService || GetFields().Get<CChoiceBox>(Selection).GetSelected() == Whole;
     enable(Selection, canChoose);
     enable(StartButton, canChoose);
     enable(AbortButton, m_procedure.CanAbort());
     enable(ContinueButton,
         state == Waiting && Judge(m_procedure.GetStatus()) == Waiting && !GetContext().state.m_inService);
     enable(OkButton, state != Idle && !m_procedure.IsRunning());
-    enable(ModifySettings, isWhole && !m_procedure.CanAbort());
-    GetFields().Find(Note)->setEnabled(isWhole);
+    enable(ModifySettings, needsSettings && !m_procedure.CanAbort());
+    GetFields().Find(Note)->setEnabled(needsSettings);
     GetFields().Get<CLabel>(Result).setText(GetResultText());
 }
 

@@ -285,9 +285,12 @@ TEST_F(AutomaticCalibrationThreads, LeaveTheModeWhenAKeyIsPressedTwice)
 TEST_F(AutomaticCalibrationThreads, StartOnlyOutOfService)
 {
     const QWidget& page = OpenReady();
+    Choose(page, 2);
+    EXPECT_FALSE(FindButton(page, "Modify Settings")) << "it has none";
     ASSERT_TRUE(Press(page, "YES"));
     ASSERT_TRUE(Says(page, "IN SERVICE"));
     EXPECT_FALSE(FindButton(page, "Start"));
+    EXPECT_TRUE(FindButton(page, "Modify Settings"));
     Change([](CPositioner& device) { device.SetMode(128); });
     EXPECT_TRUE(Reaches([&] { return FindButton(page, "Start") != nullptr; }));
 }
