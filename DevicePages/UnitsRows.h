@@ -5,6 +5,8 @@
 // What the pages for the units show in both user interfaces. The last two rows are for a page with a fifth line.
 namespace UnitsRows {
 
+enum EField { PositionUnit = 492, SetpointUnit = 608, DeviationUnit = 609 };
+
 inline constexpr char Table[] = R"(
 label    -  16  64  60   9  "Position:" soft
 choice 492  88  62 104  13  state TT_UCOV_CMB_POSITION
@@ -34,7 +36,7 @@ label  609 314 140 116   9
 using enum SParameterField::EKind;
 
 inline constexpr SParameterField Fields[] = {
-    { .field = 492, .parameter = 257, .kind = Choice },
+    { .field = PositionUnit, .parameter = 257, .kind = Choice },
     { .field = 502, .parameter = 217, .kind = Choice, .standard = "1" },
     { .field = 501, .parameter = 222, .kind = Choice },
     { .field = 505, .parameter = 227, .kind = Choice, .standard = "2" },
@@ -43,8 +45,8 @@ inline constexpr SParameterField Fields[] = {
     { .field = 493, .parameter = 251, .kind = Choice },
     { .field = 506, .parameter = 242, .kind = Choice, .standard = "1" },
     // The fifth line; these have the unit of the position.
-    { .field = 608, .parameter = 257 },
-    { .field = 609, .parameter = 257 },
+    { .field = SetpointUnit, .parameter = 257 },
+    { .field = DeviationUnit, .parameter = 257 },
 };
 inline constexpr std::size_t FourLines = std::size(Fields) - 2;
 

@@ -3,7 +3,7 @@
 #include "OnlineParameterization/Configuration/BusInformationView.h"
 #include "OnlineParameterization/Configuration/PositionerView.h"
 #include "OnlineParameterization/Configuration/TuningView.h"
-#include "OnlineParameterization/Configuration/UnitsPage.h"
+#include "OnlineParameterization/Configuration/UnitsView.h"
 #include "OnlineParameterization/Configuration/ValvePage.h"
 #include "OnlineParameterization/Pages/MenuView.h"
 #include "OnlineParameterization/Pages/PageTables.h"
@@ -15,7 +15,7 @@ std::span<const SPageRow> GetConfigurationPages()
         { 1501, MakeView<CMenuView> }, // custom
         { 1502, MakeView<CPositionerView> }, // positioner
         { 1503, MakeView<CTuningView> }, // tuning
-        { 1504, MakeParameterView<UnitsPage::Page> }, // units
+        { 1504, MakeView<CUnitsView> }, // units
         { 1505, MakeView<CMenuView> }, // information
         { 1506, MakeParameterView<ActuatorPage::Page> }, // actuator
         { 1507, MakeParameterView<ValvePage::Page> }, // valve

@@ -129,6 +129,20 @@ TEST_F(ConfigurationPagesThreads, WriteAValueThatLooksLikeTheFormerOne)
     }
 }
 
+TEST_F(ConfigurationPagesThreads, ShowTheStandardUnitWhereverItIsMeant)
+{
+    positioner.Run([](CPositionerChannel& channel) {
+        const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 183);
+        channel.device.Set(slot, index, EncodeRecord("f0 b1"), true);
+    });
+    const QWidget& page = OpenRead(1504);
+    for (const char* unit : { "mm", "%" }) {
+        for (const char* value : { "Setpoint:", "Deviation:" })
+            EXPECT_EQ(unit, FindField<CLabel>(page, value).text().toStdString());
+        control->Click(QStringLiteral("Default"));
+    }
+}
+
 TEST_F(ConfigurationPagesThreads, ChangeTheCharacteristicOnlyOutOfService)
 {
     constexpr char Note[] = "Note: Put the device in \"Out of Service\" to change the character selection";
