@@ -1,7 +1,10 @@
 #include "OnlineParameterization/Calibration/TransmitterCalibrationView.h"
 
 #include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/OptionButton.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -55,6 +58,7 @@ CTransmitterCalibrationView::CTransmitterCalibrationView(std::int32_t viewId, co
               .commands = { CalibrateUpper, CalibrateLower, UpperUp, UpperDown, LowerUp, LowerDown },
               .stopsDevice = true })
     , m_orders(context.command, [this](const auto& reply) { OnReply(reply); })
+    , m_refresh(*this)
 {
     m_step.onStart = [this] { Start(CalibrateUpper, CalibrateLower); };
     m_step.onChange = [this] { Show(); };
@@ -66,7 +70,7 @@ CTransmitterCalibrationView::CTransmitterCalibrationView(std::int32_t viewId, co
         for (const int value : { 0, 1 }) {
             GetFields().Get<COptionButton>(value == 0 ? choice.zero : choice.one).onClick = [=, this] {
                 if (choice.parameter == Status)
-                    return Order(value == 0 ? GoOffline : GoOnline);
+                    return Switch(value == 0 ? GoOffline : GoOnline);
                 GetContext().device.Write(choice.parameter, QString::number(value));
                 GetContext().device.RequestRead(choice.parameter); // after the write
             };
@@ -76,11 +80,21 @@ CTransmitterCalibrationView::CTransmitterCalibrationView(std::int32_t viewId, co
 
 void CTransmitterCalibrationView::Activate()
 {
-    m_tuning = nullptr;
+    m_lastFocus = nullptr;
+    m_isStatusKnown = false;
     CDeviceView::Activate();
     for (const auto& choice : Choices)
         GetContext().device.RequestRead(choice.parameter);
+    m_refresh.CallEach(2s, [this] { AskStatus(); });
     Show();
+}
+
+void CTransmitterCalibrationView::AskStatus()
+{
+    if (m_isSwitching)
+        m_orders.Ask();
+    else if (!m_isStatusKnown)
+        GetContext().device.RequestRead(Status);
 }
 
 void CTransmitterCalibrationView::Start(std::uint32_t upper, std::uint32_t lower)
@@ -89,17 +103,30 @@ void CTransmitterCalibrationView::Start(std::uint32_t upper, std::uint32_t lower
         m_step.Start(m_end.IsUpper() ? upper : lower, m_end.GetCurrent());
 }
 
-void CTransmitterCalibrationView::Order(std::uint32_t command, double argument)
+bool CTransmitterCalibrationView::Order(std::uint32_t command, double argument)
 {
     m_step.ShowMessage({});
-    m_orders.Send(command, argument);
+    return m_orders.Send(command, argument);
+}
+
+// The record that tells the variable and the direction also has the status, and would take the former one back to the
+// device.
+void CTransmitterCalibrationView::Switch(std::uint32_t command)
+{
+    m_isStatusKnown = false;
+    m_isSwitching = Order(command);
+    Show();
 }
 
 void CTransmitterCalibrationView::OnReply(const CDeviceCommand::SReply& reply)
 {
+    if (reply.IsInProgress())
+        return;
+    if (reply.command == GoOnline || reply.command == GoOffline)
+        m_isSwitching = false;
     if (reply.outcome == CDeviceCommand::EOutcome::Lost)
         m_step.ShowMessage(QStringLiteral("There is no response from the device"));
-    else if (!reply.IsFinished() && !reply.IsInProgress())
+    else if (!reply.IsFinished())
         m_step.ShowMessage(QStringLiteral("The device has not taken the command."));
     GetContext().device.RequestRead(Status);
 }
@@ -114,6 +141,9 @@ void CTransmitterCalibrationView::OnWriteFailed(std::uint32_t parameter)
 
 void CTransmitterCalibrationView::OnParameter(std::uint32_t parameter)
 {
+    if (parameter == Status && m_isSwitching)
+        return; // it is the former one
+    m_isStatusKnown = m_isStatusKnown || parameter == Status;
     for (const auto& choice : Choices) {
         if (choice.parameter != parameter)
             continue;
@@ -136,22 +166,26 @@ bool CTransmitterCalibrationView::CanStart() const
 void CTransmitterCalibrationView::Show()
 {
     const bool mayEdit = GetController().IsEditAllowed();
-    const bool isOffline = GetFields().Get<COptionButton>(306).isChecked();
+    const bool isOffline = m_isStatusKnown && GetFields().Get<COptionButton>(306).isChecked();
     m_end.Enable(m_step.IsIdle());
     m_step.AllowStart(CanStart());
-    for (const int number : { Up, Down }) {
-        auto& button = GetFields().Get<CButton>(number);
-        if (button.isEnabled() && window()->focusWidget() == &button)
-            m_tuning = &button;
-        const bool canTune = mayEdit && isOffline && CanStart();
-        SetEnabled(button, canTune, *this);
-        if (canTune && m_tuning == &button && window()->focusWidget() == this)
-            button.setFocus(); // for the next step
-    }
+    for (const int button : { Up, Down })
+        Enable(button, mayEdit && isOffline && CanStart());
     for (const auto& choice : Choices) {
         for (const int option : { choice.zero, choice.one })
-            GetFields().Get<COptionButton>(option).setEnabled(mayEdit && !m_step.GetProcedure().CanAbort());
+            Enable(option, mayEdit && m_isStatusKnown && !m_step.GetProcedure().CanAbort());
     }
+}
+
+// Whoever uses the keys goes on where he was.
+void CTransmitterCalibrationView::Enable(int number, bool isEnabled)
+{
+    QWidget& field = *GetFields().Find(number);
+    if (field.isEnabled() && window()->focusWidget() == &field)
+        m_lastFocus = &field;
+    SetEnabled(field, isEnabled, *this);
+    if (isEnabled && m_lastFocus == &field && window()->focusWidget() == this)
+        field.setFocus();
 }
 
 void CTransmitterCalibrationView::RefreshControls()

@@ -82,6 +82,26 @@ TEST_F(TransmitterCalibrationThreads, ShowWhatTheDeviceTransmits)
     EXPECT_TRUE(Says(page, "The device has not taken the command.", 0ms));
 }
 
+// The device takes the status with the variable, in one record.
+TEST_F(TransmitterCalibrationThreads, StayOnlineWhenAnotherOptionFollowsAtOnce)
+{
+    const QWidget& page = OpenByNumber(1405);
+    auto& online = GetOption(page, "Online");
+    online.setFocus();
+    QTest::keyClick(&online, Qt::Key_Space);
+    GetOption(page, "Position").click();
+    Settle();
+    GetOption(page, "Position").click();
+    Settle();
+    Bytes record;
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 165);
+    Change([&, at = slot, in = index](CPositioner& device) { device.Read(at, in, record); });
+    constexpr std::size_t Status = 5;
+    EXPECT_EQ(1, record.at(Status));
+    EXPECT_TRUE(online.isChecked());
+    EXPECT_EQ(&online, page.window()->focusWidget());
+}
+
 TEST_F(TransmitterCalibrationThreads, LookRightInAnyLanguage)
 {
     for (const auto& [language, name, calibrate] :
