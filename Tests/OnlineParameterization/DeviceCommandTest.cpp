@@ -225,6 +225,28 @@ TEST_F(DeviceCommandThreads, RepeatsAnAbortThatFailsLate)
     }));
 }
 
+TEST_F(DeviceCommandThreads, RepeatsAnAbortWhoseEndNobodyTells)
+{
+    const auto hear = control->onUpdate;
+    control->onUpdate = [&] {
+        if (control->updates.back() != "106 199")
+            hear();
+    };
+    const auto countAborts = [&] {
+        return std::ranges::count(
+            GetCommands(), std::uint8_t { CDeviceCommand::AbortCommand }, &SDeviceCommand::request);
+    };
+    EXPECT_TRUE(caller->Abort());
+    EXPECT_TRUE(Waits([&] { return countAborts() == 1; }));
+    EXPECT_TRUE(Finish());
+    controller.clock.Advance(std::chrono::seconds(11));
+    EXPECT_TRUE(Waits([&] {
+        controller.clock.Advance(std::chrono::milliseconds(100));
+        return countAborts() > 1;
+    }));
+    control->onUpdate = hear;
+}
+
 TEST_F(DeviceCommandThreads, RepeatsAnAbortThatFailsBehindTheStart)
 {
     ASSERT_TRUE(caller->Send(RunRamp));

@@ -132,6 +132,18 @@ TEST_F(DeviceProcedureThreads, FollowsACalibrationByItsStatus)
     ASSERT_TRUE(Reaches(view.calibration, EState::Running));
     ASSERT_TRUE(view.calibration.Abort());
     EXPECT_TRUE(Reaches(view.calibration, EState::Aborted));
+
+    ASSERT_TRUE(view.calibration.StartWith(CProcedurePage::CalibrationCommand, 2));
+    ASSERT_TRUE(Reaches(view.calibration, EState::Running));
+    controller.clock.Advance(1ms); // from now on time passes here alone
+    ASSERT_TRUE(view.calibration.Abort());
+    ASSERT_TRUE(Finish());
+    positioner.Run([](CPositionerChannel& channel) { // has the abort, and goes on
+        const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 34);
+        channel.device.Set(slot, index, EncodeRecord("b1"));
+    });
+    controller.clock.Advance(6s);
+    EXPECT_TRUE(Waits([&] { return view.texts.back() == "Travel Calibration still runs. Abort again."; }));
 }
 
 TEST_F(DeviceProcedureThreads, AbortsACalibrationAlsoWhenThePageIsGone)
