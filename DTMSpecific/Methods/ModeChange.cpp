@@ -8,9 +8,7 @@
 using namespace ParameterId;
 using enum EMethodCommand;
 
-namespace {
-
-void ChangeAllModes(CDeviceMethod& method)
+void ChangeMode(CDeviceMethod& method)
 {
     constexpr std::uint32_t ReadingTime = 2;
     const bool isOutOfService = method.Read(ReadFunc1Mode, Func1ActualMode) == BlockMode::OutOfService;
@@ -19,17 +17,10 @@ void ChangeAllModes(CDeviceMethod& method)
     method.Acknowledge(firstText + 1);
 
     const std::int32_t mode = isOutOfService ? BlockMode::Automatic : BlockMode::OutOfService;
-    method.Write(WriteFunc1TargetMode, Func1TargetMode, mode);
-    method.Write(WriteFunc2TargetMode, Func2TargetMode, mode);
-    method.Write(WriteFunc3TargetMode, Func3TargetMode, mode);
-}
-
-}
-
-void ChangeMode(CDeviceMethod& method)
-{
     try {
-        ChangeAllModes(method);
+        method.Write(WriteFunc1TargetMode, Func1TargetMode, mode);
+        method.Write(WriteFunc2TargetMode, Func2TargetMode, mode);
+        method.Write(WriteFunc3TargetMode, Func3TargetMode, mode);
     } catch (const CBuiltInAbortException&) {
         method.Conclude(5);
         throw;
