@@ -81,7 +81,7 @@ CTransmitterCalibrationView::CTransmitterCalibrationView(std::int32_t viewId, co
 void CTransmitterCalibrationView::Activate()
 {
     m_lastFocus = nullptr;
-    m_isStatusKnown = false;
+    m_isSwitching = m_isStatusKnown = false; // it is read after what was ordered before
     CDeviceView::Activate();
     for (const auto& choice : Choices)
         GetContext().device.RequestRead(choice.parameter);
