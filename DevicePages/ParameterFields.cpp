@@ -503,8 +503,10 @@ CParameterFields::SOutcome CParameterFields::Write(
     const std::function<QString(std::uint32_t parameter, const QString& value)>& write, int applyButton)
 {
     std::vector<std::uint32_t> order(m_table.writeOrder.begin(), m_table.writeOrder.end());
-    if (order.empty())
-        order = GetParameters();
+    for (const std::uint32_t parameter : GetParameters()) {
+        if (std::ranges::find(order, parameter) == order.end())
+            order.push_back(parameter);
+    }
     for (SField& field : m_rows)
         KeepSeenUnit(field);
     SOutcome outcome;

@@ -77,7 +77,7 @@ struct SParameterPair {
 
 struct SParameterTable {
     std::span<const SParameterField> fields {}; // in the order in which they are read
-    std::span<const std::uint32_t> writeOrder {}; // of the parameters; empty: as they are read
+    std::span<const std::uint32_t> writeOrder {}; // of the parameters; the others follow as they are read
     std::span<const SParameterPair> pairs {};
     std::span<const std::uint32_t> fixed {}; // that the user can only look at on this page, beside the fixed rows
 };

@@ -76,7 +76,7 @@ constexpr SParameterField Fields[] = {
     { .field = 13, .kind = SParameterField::Number, .standard = nullptr },
     { .parameter = 19 },
 };
-constexpr std::uint32_t WriteOrder[] = { 13, 10, 12, 11, 14, 15, 16, 17, 18 };
+constexpr std::uint32_t WriteOrder[] = { 13, 10, 12, 11, 14, 15 }; // and the rest
 constexpr SParameterPair Pairs[] = { { 10, 11, true } };
 constexpr SParameterTable Table { Fields, WriteOrder, Pairs };
 
