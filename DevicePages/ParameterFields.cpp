@@ -159,8 +159,11 @@ bool CParameterFields::IsUsed(const SField& field) const
 bool CParameterFields::IsChanged(const SField& field) const
 {
     return field.input != nullptr && field.isShown && !field.isFixed && !field.isApplied
-        && !IsSame(field.row, GetEntered(field), field.known.exact) && IsUsed(field);
+        && !IsSame(field.row, GetEntered(field), field.known.exact) && (IsUsed(field) || !m_table.writesUsedAlone);
 }
+
+// What is off and was never changed may hold anything.
+bool CParameterFields::MustBeValid(const SField& field) const { return IsUsed(field) || IsChanged(field); }
 
 // What the fields hold
 
@@ -727,7 +730,7 @@ void CParameterFields::KeepNumbersInUnit(const SField& unit)
 void CParameterFields::CheckAll()
 {
     for (SField& field : m_rows) {
-        const bool isChecked = field.input != nullptr && field.isShown && !field.isFixed && IsUsed(field);
+        const bool isChecked = field.input != nullptr && field.isShown && !field.isFixed && MustBeValid(field);
         field.flaw = isChecked ? Check(field) : QString();
         field.pairFlaw.clear();
     }
@@ -744,7 +747,7 @@ void CParameterFields::CheckPair(const SParameterPair& pair)
     SField* lower = Find(pair.lower);
     SField* upper = Find(pair.upper);
     const auto isReady = [&](const SField* field) {
-        return field != nullptr && field->isShown && field->flaw.isEmpty() && IsUsed(*field);
+        return field != nullptr && field->isShown && field->flaw.isEmpty() && MustBeValid(*field);
     };
     if (!isReady(lower) || !isReady(upper))
         return;

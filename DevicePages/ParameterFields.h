@@ -45,7 +45,7 @@ struct SParameterField {
     const char* standard = ""; // what Default shows; of lists a position. Null: Default leaves it alone
     bool isFixed = false; // the user can only look; Default leaves it alone, too
     ECheck check = None;
-    SUse usedWhile {}; // else it is off, and neither checked nor written
+    SUse usedWhile {}; // else it is off
     int applyButton = 0; // a button of the page that writes it with its group; 0: the Apply of the window
     SCell cell {}; // of a grid
     int length = 16; // the most characters of a name
@@ -80,6 +80,7 @@ struct SParameterTable {
     std::span<const std::uint32_t> writeOrder {}; // of the parameters; the others follow as they are read
     std::span<const SParameterPair> pairs {};
     std::span<const std::uint32_t> fixed {}; // that the user can only look at on this page, beside the fixed rows
+    bool writesUsedAlone = false; // else also what the user has entered before its field went off
 };
 
 namespace UnitsByValue {
@@ -184,6 +185,7 @@ private:
     const SField* FindField(int number) const;
     static QString GetUnitName(const SField& unit, const QString& value);
     bool IsUsed(const SField& field) const;
+    bool MustBeValid(const SField& field) const;
     bool IsChanged(const SField& field) const;
 
     QString GetEntered(const SField& field) const;

@@ -7,7 +7,11 @@ namespace {
 
 constexpr std::uint32_t PositionerOrder[] = { 96, 95, 73, 74, 78, 80, 59, 97 };
 constexpr SParameterPage PositionerPage { PositionerRows::Table,
-    { PositionerRows::Fields, PositionerOrder, PositionerRows::Pairs }, std::chrono::milliseconds(50) };
+    { .fields = PositionerRows::Fields,
+        .writeOrder = PositionerOrder,
+        .pairs = PositionerRows::Pairs,
+        .writesUsedAlone = true },
+    std::chrono::milliseconds(50) };
 
 }
 

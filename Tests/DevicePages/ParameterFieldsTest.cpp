@@ -153,7 +153,8 @@ protected:
     CFakeDataSet data;
     CShownWindow window;
     CPageFields fields { window, ReadPageTable(Page), texts };
-    CParameterFields parameters { fields, Table, data, 2, texts };
+    SParameterTable table = Table;
+    CParameterFields parameters { fields, table, data, 2, texts };
 };
 
 TEST_F(ParameterFields, WriteWhatTheUserHasChangedAlone)
@@ -306,11 +307,23 @@ TEST_F(ParameterFields, UseSomeOnlyWhileAnotherHasItsValue)
     Type(9, "2.5");
     EXPECT_FALSE(parameters.IsValid()) << "no fractions";
     Choose(8, 0);
+    EXPECT_FALSE(parameters.IsValid()) << "it would be written all the same";
+    table.writesUsedAlone = true;
+    parameters.ShowAll();
     EXPECT_TRUE(parameters.IsValid());
     EXPECT_EQ("", Write());
     Choose(8, 1);
     Type(9, "7");
     EXPECT_EQ("16=1 17=70 ", Write());
+
+    data.values[16] = u"1";
+    data.values[17] = u"70";
+    parameters.ShowAll();
+    table.writesUsedAlone = false;
+    Type(9, "8");
+    Choose(8, 0);
+    EXPECT_EQ(CSharedIcons::Changed, GetSign(9));
+    EXPECT_EQ("16=0 17=80 ", Write()) << "what the user has entered is not lost";
 }
 
 TEST_F(ParameterFields, WriteGroupsWithTheirOwnButton)

@@ -11,6 +11,7 @@ enum EParameter : std::uint32_t {
     ActuatorSerialNumber = 67,
     CutOffLow = 73,
     CutOffHigh = 74,
+    TravelLimitLow = 78,
     StrokeLength = 216,
     StrokeLengthUnit = 217,
     SpringUpper = 226
@@ -163,6 +164,20 @@ TEST_F(StoredPagesThreads, StoreWhatTheUserHasChangedAndNothingElse)
     EXPECT_EQ("61", GetStored(dtm, StrokeLength));
     EXPECT_EQ(std::to_string(otherUnit), GetStored(dtm, StrokeLengthUnit));
     EXPECT_EQ(otherUnit, strokeUnit.GetSelected());
+}
+
+TEST_F(StoredPagesThreads, StoreWhatWasEnteredBeforeItsFieldWentOff)
+{
+    const QWidget& travel = Open(3002);
+    auto& low = FindField<CChoiceBox>(travel, "Low:");
+    const auto entries = FindFields<CEntryBox>(travel);
+    Choose(low, 1);
+    Type(*entries[0], "4");
+    Choose(low, 2);
+    Type(*entries[2], "7");
+    Press("Apply");
+    EXPECT_TRUE(HasLabel(travel, "Stored"));
+    EXPECT_EQ("4.00 7.00", GetStored(dtm, CutOffLow) + " " + GetStored(dtm, TravelLimitLow));
 }
 
 TEST_F(StoredPagesThreads, StoreNothingThatIsWrong)

@@ -110,6 +110,21 @@ TEST_F(ConfigurationPagesThreads, WriteWhatTheUserHasChanged)
     }
 }
 
+TEST_F(ConfigurationPagesThreads, LeaveOutTheTravelLimitThatIsOff)
+{
+    const QWidget& page = OpenRead(1502);
+    auto& low = FindField<CChoiceBox>(page, "Low:");
+    const auto entries = FindFields<CEntryBox>(page);
+    const std::string before = GetRecord(38);
+    Type(*entries[0], "4");
+    QTest::keyClick(&low, Qt::Key_Down);
+    Type(*entries[2], "7");
+    control->Click(QStringLiteral("Apply"));
+    EXPECT_TRUE(Waits([&] { return HasLabel(page, "Written"); }));
+    EXPECT_EQ(before, GetRecord(38));
+    EXPECT_EQ("7.00", entries[2]->text().toStdString());
+}
+
 TEST_F(ConfigurationPagesThreads, WriteAValueThatLooksLikeTheFormerOne)
 {
     positioner.Run([](CPositionerChannel& channel) {
