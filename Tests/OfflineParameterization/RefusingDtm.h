@@ -5,6 +5,8 @@
 #include "Platform/Fdt/Controls.h"
 #include "Platform/Text/Variant.h"
 
+#include <optional>
+
 // Stands before the DTM and refuses the values of one parameter, or to store them, or describes a page of its own.
 class CRefusingDtm final : public ComObject<IDTMBaseServices, IParameterAccess> {
 public:
@@ -15,7 +17,7 @@ public:
     {
     }
 
-    bool failsToStore = false;
+    std::optional<HRESULT> answerToStoring; // S_OK is a no, too
     _bstr_t layout; // of the page; empty: the DTM's
 
     HRESULT QueryInterface(REFIID iid, void** object) override
@@ -49,8 +51,10 @@ public:
     HRESULT CancelParameterWrites(BSTR, VARIANT_BOOL, VARIANT_BOOL*) override { return E_NOTIMPL; }
     HRESULT ManageEditSession(LONG source, LONG request, BSTR data, VARIANT_BOOL* isAccepted) override
     {
-        if (failsToStore && request == LONG(EEditRequest::AcceptEdits))
-            return E_FAIL;
+        if (answerToStoring && request == LONG(EEditRequest::AcceptEdits)) {
+            *isAccepted = VARIANT_FALSE;
+            return *answerToStoring;
+        }
         return m_dtm->ManageEditSession(source, request, data, isAccepted);
     }
     HRESULT GetDataSourceOfFunction(BSTR call, LONG* source) override

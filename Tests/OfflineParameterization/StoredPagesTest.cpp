@@ -242,13 +242,16 @@ TEST_F(StoredPagesThreads, StayWhenTheDataSetCannotBeStored)
     QApplication::processEvents();
     const QWidget& actuator = Open(3006);
     Type(FindField<CEntryBox>(actuator, "Model Number:"), "E-3");
-    refusing->failsToStore = true;
-    frame->calls.clear();
-    Press("OK");
-    EXPECT_THAT(frame->calls, testing::Contains(testing::HasSubstr("could not be stored")));
-    EXPECT_FALSE(HasLabel(actuator, "Stored"));
-    EXPECT_TRUE(CanClick("OK"));
-    refusing->failsToStore = false;
+    for (const HRESULT answer : { E_FAIL, S_OK }) {
+        refusing->answerToStoring = answer;
+        frame->calls.clear();
+        Press("OK");
+        EXPECT_THAT(frame->calls, testing::Contains(testing::HasSubstr("could not be stored")));
+        EXPECT_FALSE(AsksToClose(200));
+        EXPECT_FALSE(HasLabel(actuator, "Stored"));
+        EXPECT_TRUE(CanClick("OK"));
+    }
+    refusing->answerToStoring.reset();
     frame->calls.clear();
     Press("Apply");
     EXPECT_THAT(frame->calls, testing::Contains(testing::StartsWith("SaveRequest")));
