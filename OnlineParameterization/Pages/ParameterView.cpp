@@ -14,7 +14,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto LongestSilence = 3s; // then what is missing is asked for again
-constexpr auto LastWait = 7s;
+constexpr auto LastWait = 7s; // then the user hears that it has not come
+constexpr auto Pause = 15s; // between questions for what the device may never tell
 
 constexpr char NotTaken[] = "The device has not taken this value";
 
@@ -24,6 +25,8 @@ CParameterView::CParameterView(std::int32_t viewId, const SPageContext& context,
     : CDeviceView(viewId, context, page.table)
     , m_page(page)
     , m_message(GetPage(), GetTexts())
+    , m_readDelay(*this)
+    , m_silence(*this)
 {
     UseTable(page.parameters);
     ConnectApplyButtons();
@@ -42,8 +45,8 @@ void CParameterView::UseTable(const SParameterTable& table)
 
 void CParameterView::ShowTable(const SParameterTable& table)
 {
-    KillTimer(ReadTimer);
-    KillTimer(SilenceTimer);
+    m_readDelay.Stop();
+    m_silence.Stop();
     m_missing.clear();
     m_stage = EStage::Unread;
     ForgetOutcome();
@@ -70,6 +73,9 @@ void CParameterView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
 {
     CDeviceView::OnUpdateUI(kind, text);
     switch (kind) {
+    case ControlUpdate::ParameterReceived:
+        AskForMissing();
+        break;
     case ControlUpdate::DownloadStarted:
     case ControlUpdate::UploadStarted:
     case ControlUpdate::DownloadEnded:
@@ -102,8 +108,8 @@ void CParameterView::OnAgeChanged()
 void CParameterView::ReadAnew()
 {
     if (GetContext().device.IsTransferring()) {
-        KillTimer(ReadTimer);
-        KillTimer(SilenceTimer);
+        m_readDelay.Stop();
+        m_silence.Stop();
         m_missing.clear();
         m_message.Show(CPageMessage::EKind::Note, QStringLiteral("Wait until the transfer has ended"));
         return BeginReading();
@@ -129,8 +135,8 @@ void CParameterView::ReadLater(std::optional<int> applyButton)
     if (m_parameters->GetParameters(applyButton).empty())
         return UpdateEditability();
     BeginReading();
-    KillTimer(SilenceTimer);
-    SetTimer(ReadTimer, m_page.readDelay);
+    m_silence.Stop();
+    m_readDelay.CallOnce(m_page.readDelay, [this] { Read(); });
 }
 
 void CParameterView::OnRead()
@@ -144,12 +150,12 @@ void CParameterView::OnRead()
 
 void CParameterView::Read()
 {
-    KillTimer(ReadTimer);
+    m_readDelay.Stop();
     BeginReading();
     const auto parameters = m_parameters->GetParameters(m_readGroup);
     m_missing = { parameters.begin(), parameters.end() };
     m_hasAskedAgain = false;
-    SetTimer(SilenceTimer, LongestSilence);
+    WaitForAnswer(LongestSilence);
     RequestReads(parameters);
 }
 
@@ -164,29 +170,30 @@ void CParameterView::OnReadProgress()
     if (m_missing.empty() || !IsReading())
         return;
     m_hasAskedAgain = false;
-    SetTimer(SilenceTimer, LongestSilence);
+    WaitForAnswer(LongestSilence);
 }
 
-void CParameterView::OnTimer(std::int32_t id)
+void CParameterView::WaitForAnswer(CClock::Duration time)
 {
-    CDeviceView::OnTimer(id);
-    if (id == ReadTimer) {
-        Read();
-    } else if (id == SilenceTimer) {
-        KillTimer(id);
-        OnSilence();
-    }
+    m_silence.CallOnce(time, [this] { OnSilence(); });
 }
 
 // The bus has lost a value, the DTM had no place for the request, or the device holds another one than was written.
 void CParameterView::OnSilence()
 {
-    if (IsReading() && std::exchange(m_hasAskedAgain, true)) {
-        EndReading(false);
-        return SetTimer(SilenceTimer, LastWait); // to ask once more: a short loss is over by then
-    }
-    if (IsReading())
-        SetTimer(SilenceTimer, LastWait);
+    if (std::exchange(m_hasAskedAgain, true))
+        return EndReading(false);
+    WaitForAnswer(LastWait);
+    RequestReads({ m_missing.begin(), m_missing.end() });
+}
+
+// The device has answered somebody: while it is silent, nothing more is asked.
+void CParameterView::AskForMissing()
+{
+    const auto now = GetController().GetClock().GetElapsed();
+    if (m_stage != EStage::Unread || m_missing.empty() || now < m_nextQuestion)
+        return;
+    m_nextQuestion = now + Pause;
     RequestReads({ m_missing.begin(), m_missing.end() });
 }
 
@@ -213,12 +220,13 @@ void CParameterView::OnParameter(std::uint32_t parameter)
     else if (!IsReading())
         UpdateEditability(); // others have asked for it
     else if (isAwaited)
-        SetTimer(SilenceTimer, LongestSilence);
+        WaitForAnswer(LongestSilence);
 }
 
 void CParameterView::EndReading(bool isComplete)
 {
-    KillTimer(SilenceTimer);
+    m_silence.Stop();
+    m_nextQuestion = {};
     const bool wasReading = IsReading();
     m_stage = isComplete ? EStage::Loaded : EStage::Unread;
     if (!wasReading && m_written.accepted + m_written.refused == 0)

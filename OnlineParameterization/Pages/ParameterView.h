@@ -32,7 +32,6 @@ public:
     void RefreshControls() override;
 
 protected:
-    void OnTimer(std::int32_t id) override;
     void OnAgeChanged() override;
     void OnParameter(std::uint32_t parameter) override;
     void OnWriteFailed(std::uint32_t parameter) override;
@@ -71,7 +70,6 @@ private:
         Reading, // also while it has to wait with that
         Loaded
     };
-    enum ETimer { ReadTimer = 1000, SilenceTimer = 1001 };
 
     void UseTable(const SParameterTable& table);
     void ConnectApplyButtons();
@@ -79,7 +77,9 @@ private:
     void BeginReading();
     void Read();
     void EndReading(bool isComplete);
+    void WaitForAnswer(CClock::Duration time);
     void OnSilence();
+    void AskForMissing();
     void ReturnFocus();
     void ForgetOutcome();
     void ForgetKnownOutcome();
@@ -97,6 +97,9 @@ private:
     QPointer<QWidget> m_lastField; // in which the user was before the fields were disabled
     CParameterFields::SOutcome m_written; // since the user pressed Apply
     std::set<std::uint32_t> m_failedWrites; // of these, while nobody knows yet what the device holds
+    CPageTimer m_readDelay;
+    CPageTimer m_silence;
+    CClock::Duration m_nextQuestion {}; // not before, once the user has heard that something is missing
     EStage m_stage = EStage::Unread;
     bool m_hasAskedAgain = false;
     bool m_isReadByUser = false; // who wants to know when it is done

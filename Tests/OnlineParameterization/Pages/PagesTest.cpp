@@ -115,11 +115,19 @@ TEST_F(PagesThreads, GoOnWithTheEntriesOnceTheDeviceAnswersAgain)
     // One value alone is lost for a while.
     Type(model, "B-3");
     const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 169);
-    SetFault("ReadRequest " + std::to_string(slot) + "/" + std::to_string(index), EBusFault::DeviceError);
+    const std::string read = "ReadRequest " + std::to_string(slot) + "/" + std::to_string(index);
+    SetFault(read, EBusFault::DeviceError);
     Open(1500);
     Open(1506);
     EXPECT_TRUE(Passes([&] { return CanClick("Read"); }));
     EXPECT_FALSE(view.IsOld() || IsUsable(page));
+    std::ptrdiff_t count = 0;
+    positioner.Run([](CPositionerChannel& channel) { channel.requests.clear(); });
+    const auto end = control->GetController().GetClock().GetElapsed() + std::chrono::minutes(2);
+    EXPECT_TRUE(
+        Passes([&] { return control->GetController().GetClock().GetElapsed() > end; }, std::chrono::seconds(1)));
+    positioner.Run([&](CPositionerChannel& channel) { count = std::ranges::count(channel.requests, read); });
+    EXPECT_TRUE(count > 4 && count < 12) << count << ": it never gives up, and leaves the bus to others";
     SetFault({}, EBusFault::None);
     EXPECT_TRUE(Passes([&] { return IsUsable(page); }));
     EXPECT_EQ("B-3", model.text().toStdString());
