@@ -131,6 +131,8 @@ constexpr std::uint32_t StrokeOrder[] = { TestMode, TestType, SetpointChange, Ti
 
 constexpr SParameterPage StrokePage { StrokeTable, { StrokeFields, StrokeOrder } };
 
+constexpr char StillOn[] = "The automatic test may still be on. Abort it.";
+
 }
 
 CStrokeTestView::CStrokeTestView(std::int32_t viewId, const SPageContext& context)
@@ -264,6 +266,7 @@ void CStrokeTestView::SwitchAutomatic()
 void CStrokeTestView::StopAutomatic()
 {
     AbortTest();
+    m_isStarting = false;
     GetParameters().TakeBack(); // else the next click could switch it on again
     m_isStopping = true;
     GetContext().device.Write(TestMode, QStringLiteral("0"));
@@ -277,11 +280,21 @@ void CStrokeTestView::OnApplied()
         StartTest();
 }
 
+// At once, whatever else the device has not told yet: the user may want to abort it.
+void CStrokeTestView::OnParameter(std::uint32_t parameter)
+{
+    const auto isEntry = [this] { return m_isStopping && !GetContext().device.IsWritten(TestMode); };
+    const bool isNews = parameter == TestMode && !isEntry();
+    if (isNews)
+        m_isAutomatic = GetSetting(TestMode) != 0;
+    CTestView::OnParameter(parameter);
+    if (isNews)
+        UpdateEditability();
+}
+
 void CStrokeTestView::UpdateEditability()
 {
-    if (IsLoaded())
-        m_isAutomatic = GetSetting(TestMode) != 0;
-    else if (m_isStarting && !IsReading())
+    if (m_isStarting && !IsLoaded() && !IsReading())
         m_isAutomatic = m_isStopping = true; // the device may have taken it
     CTestView::UpdateEditability();
     if (IsReading())
@@ -290,7 +303,9 @@ void CStrokeTestView::UpdateEditability()
     m_isStopping = m_isStopping && m_isAutomatic;
     ShowAutomatic();
     if (m_isStopping)
-        ShowStatus("The automatic test may still be on. Abort it.");
+        ShowStatus(StillOn);
+    else
+        TakeBackStatus(StillOn);
 }
 
 void CStrokeTestView::EnableButtons()

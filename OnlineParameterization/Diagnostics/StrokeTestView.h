@@ -21,6 +21,7 @@ protected:
     void OnResults() override;
     void OnFileOpened() override;
     void ClearResults() override;
+    void OnParameter(std::uint32_t parameter) override;
     void UpdateEditability() override;
     void EnableButtons() override;
 

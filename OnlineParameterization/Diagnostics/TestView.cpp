@@ -109,8 +109,8 @@ void CTestView::OnParameter(std::uint32_t parameter)
     CParameterView::OnParameter(parameter);
     if (parameter != ActualMode)
         return;
-    if (m_status == QLatin1String(NotOutOfService) && IsServiceRight())
-        ShowStatus("");
+    if (IsServiceRight())
+        TakeBackStatus(NotOutOfService);
     EnableButtons();
 }
 
@@ -155,8 +155,9 @@ void CTestView::OnTestChange()
         GetContext().state.m_recordedTest = GetViewId();
     }
     if (isNews)
-        m_status = QLatin1String(state == EState::Aborted && m_quietAbort ? m_quietAbort->status : "");
-    RefreshStatus();
+        ShowTestStatus();
+    else
+        RefreshStatus();
     if (isNews && state == EState::Finished && IsRecorded())
         OnFinished();
     UpdateEditability();
@@ -279,6 +280,17 @@ void CTestView::DrawPlan()
 }
 
 void CTestView::ShowStatus(const char* caption) { ShowStatusText(QString::fromLatin1(caption)); }
+
+void CTestView::ShowTestStatus()
+{
+    ShowStatus(m_run.GetState() == EState::Aborted && m_quietAbort ? m_quietAbort->status : "");
+}
+
+void CTestView::TakeBackStatus(const char* caption)
+{
+    if (m_status == QLatin1String(caption))
+        ShowTestStatus();
+}
 
 void CTestView::ShowStatusText(const QString& text)
 {

@@ -77,6 +77,7 @@ protected:
     void FetchResults(); // as soon as the settings are known
     void StopFetching();
     void ShowStatus(const char* caption); // empty: that of the test
+    void TakeBackStatus(const char* caption); // unless something else is shown by now
     double GetSetting(std::uint32_t parameter) const { return GetContext().device.GetValue(parameter).toDouble(); }
 
     const CDeviceProcedure& GetTest() const { return m_run; }
@@ -97,6 +98,7 @@ private:
     int CountSamples() const;
     bool CanStart();
     bool IsServiceRight() const;
+    void ShowTestStatus();
     void ShowStatusText(const QString& text);
     void RefreshStatus();
     void ShowLamps() const;

@@ -3,6 +3,7 @@
 #include "UIFramework/Widgets/ListBox.h"
 
 #include <QElapsedTimer>
+#include <QProgressBar>
 
 namespace {
 
@@ -110,6 +111,39 @@ TEST_F(StrokeTestThreads, CanSwitchOffWhatTheDeviceHasNotConfirmed)
     EXPECT_EQ(0, GetMode());
     EXPECT_EQ(0, std::ranges::count(GetCommands(), StartCommand));
     EXPECT_FALSE(CanPress("Start")) << "in the place of Abort, where an impatient user clicks again";
+}
+
+// Nobody waits for the rest of the page to stop a valve that moves by itself.
+TEST_F(StrokeTestThreads, CanSwitchOffWhatIsOnWhateverElseIsUnknown)
+{
+    constexpr char Advice[] = "The automatic test may still be on. Abort it.";
+    const auto loseReadsOf = [this](const CDeviceMemory::Address& place) {
+        SetFault(
+            "ReadRequest " + std::to_string(place.first) + '/' + std::to_string(place.second), EBusFault::DeviceError);
+    };
+    positioner.Run([&](CPositionerChannel& channel) {
+        const auto [slot, index] = StrokeSettings;
+        Bytes settings;
+        channel.device.Read(slot, index, settings);
+        settings.at(0) = 1;
+        channel.device.Write(slot, index, settings);
+    });
+    loseReadsOf(CDeviceMemory::Locate(EDeviceBlock::Output, 12)); // the position
+    OpenTest(StrokeView, false);
+    auto& button = FindField<CButton>(*page, "Automatic PST Start/Abort:");
+    ASSERT_TRUE(Passes([&] { return button.isEnabled(); }));
+    EXPECT_FALSE(IsUsable(*page));
+    SetFault({}, EBusFault::AnswersAndRefuses); // the device does it, and nobody knows
+    button.click();
+    ASSERT_TRUE(Shows(Advice));
+    EXPECT_TRUE(button.isEnabled());
+    loseReadsOf(StrokeSettings);
+    const auto& progress = *FindFields<QProgressBar>(*page).front();
+    ASSERT_TRUE(Passes([&] { return !progress.isVisible() && HasLabel(*page, Advice); })) << "the abort is answered";
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(Passes([&] { return IsUsable(*page); }));
+    EXPECT_FALSE(HasLabel(*page, Advice));
+    EXPECT_EQ(0, GetMode());
 }
 
 TEST_F(StrokeTestThreads, TakeNoRecordOfAnotherTest)
