@@ -558,11 +558,17 @@ QString CParameterFields::WriteOne(
     return refusal.isEmpty() ? write(field.row.parameter, QString::number(number % WordSize)) : refusal;
 }
 
-bool CParameterFields::IsConfirmed(std::uint32_t parameter) const
+bool CParameterFields::IsApplied(std::uint32_t parameter) const
 {
     const SField* field = Find(parameter);
-    if (field == nullptr || !field->isApplied)
+    return field != nullptr && field->isApplied;
+}
+
+bool CParameterFields::IsConfirmed(std::uint32_t parameter) const
+{
+    if (!IsApplied(parameter))
         return true;
+    const SField* field = Find(parameter);
     const auto* description = m_descriptions.GetParameter(m_dataSource, std::int32_t(field->row.parameter));
     return description != nullptr
         && IsSameInDevice(field->row, field->applied.exact, ReadValue(field->row, *description).exact);
@@ -798,8 +804,11 @@ void CParameterFields::ShowSign(const SField& field) const
 {
     CSharedIcon* sign = m_fields.FindStateIcon(field.row.field);
     const SField* unit = FindField(field.row.unitField);
-    const QString& unreadReason
-        = field.unreadReason.isEmpty() && unit != nullptr ? unit->unreadReason : field.unreadReason;
+    const auto find = [&](const QString SField::*reason) {
+        return (field.*reason).isEmpty() && unit != nullptr ? unit->*reason : field.*reason;
+    };
+    // First the user looks for why his entry was not taken.
+    const QString unreadReason = find(&SField::refusal).isEmpty() ? find(&SField::unreadReason) : QString();
     if (field.input == nullptr || (!field.isShown && unreadReason.isEmpty()))
         return;
     const QString flaw = unreadReason.isEmpty() ? FindFlaw(field) : QString();

@@ -132,6 +132,7 @@ public:
     // nothing.
     SOutcome Write(
         const std::function<QString(std::uint32_t parameter, const QString& value)>& write, int applyButton = 0);
+    bool IsApplied(std::uint32_t parameter) const; // written, and not read again yet
     // Whether the data set holds what was written last. A late answer to an older question does not.
     bool IsConfirmed(std::uint32_t parameter) const;
     // False: it was not written from here, or the user has changed it again.

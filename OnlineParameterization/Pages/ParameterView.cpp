@@ -228,12 +228,16 @@ void CParameterView::EndReading(bool isComplete)
     m_silence.Stop();
     m_nextQuestion = {};
     const bool wasReading = IsReading();
+    const bool hasWritten = m_written.accepted + m_written.refused > 0;
+    // After Apply the marks tell what became of the entries, unless the device has answered for some of the others.
+    const bool isSilent = m_missing.size() == m_parameters->GetParameters(m_readGroup).size();
     m_stage = isComplete ? EStage::Loaded : EStage::Unread;
-    if (!wasReading && m_written.accepted + m_written.refused == 0)
+    if (!wasReading && !hasWritten)
         m_message.Clear(); // the rest has come after all
     for (const std::uint32_t parameter : m_missing) {
-        m_parameters->ShowAsUnknown(
-            parameter, TranslateCaption(GetTexts(), QStringLiteral("This value could not be read")));
+        if (!hasWritten || !isSilent || m_parameters->IsApplied(parameter))
+            m_parameters->ShowAsUnknown(
+                parameter, TranslateCaption(GetTexts(), QStringLiteral("This value could not be read")));
         if (m_failedWrites.contains(parameter))
             OnWriteFailed(parameter);
     }

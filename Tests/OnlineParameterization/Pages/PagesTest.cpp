@@ -102,6 +102,14 @@ TEST_F(PagesThreads, GoOnWithTheEntriesOnceTheDeviceAnswersAgain)
         control->Click(QStringLiteral("Apply"));
         EXPECT_TRUE(Passes([&] { return view.IsOld() && CanClick("Read"); }));
         EXPECT_FALSE(IsUsable(page));
+        QStringList reasons;
+        for (const auto* sign : FindFields<CSharedIcon>(page)) {
+            if (!sign->toolTip().isEmpty())
+                reasons.append(sign->toolTip());
+        }
+        EXPECT_EQ("The device has not taken this value", reasons.join(u'|').toStdString())
+            << "no other field is marked";
+        control->SavePicture("silent");
         SetFault({}, EBusFault::None);
         EXPECT_TRUE(Passes([&] { return IsUsable(page); }));
         EXPECT_EQ(text, model.text().toStdString());
