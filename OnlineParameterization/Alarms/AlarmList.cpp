@@ -39,7 +39,7 @@ int CAlarmList::GetValue(std::uint32_t parameter) const { return GetContext().de
 void CAlarmList::Poll()
 {
     m_next.clear();
-    Request(0);
+    Begin(0);
 }
 
 void CAlarmList::PollWhenSeen()
@@ -50,17 +50,22 @@ void CAlarmList::PollWhenSeen()
         m_timer.CallOnce(UntilRecord, [this] { PollWhenSeen(); });
 }
 
-void CAlarmList::Request(int record)
+void CAlarmList::Begin(int record)
 {
     m_record = record;
-    m_missing.clear();
     m_silence.CallOnce(LongestSilence, [this] { OnSilence(); });
-    m_timer.CallOnce(UntilRecord, [this] { Read(); });
+    Request();
+}
+
+void CAlarmList::Request()
+{
+    m_missing.clear();
     const CDeviceAccess& device = GetContext().device;
-    if (!device.IsReady())
-        return;
+    if (!device.IsReady() || device.IsTransferring()) // else the requests would pile up until its end
+        return m_timer.CallOnce(UntilRecord, [this] { Request(); });
+    m_timer.CallOnce(UntilRecord, [this] { Read(); });
     // Whoever sees the page may ask.
-    device.Enter(EParameter::Request, QString::number(record));
+    device.Enter(EParameter::Request, QString::number(m_record));
     device.RequestWrite(EParameter::Request);
 }
 
@@ -79,6 +84,15 @@ void CAlarmList::OnParameter(std::uint32_t parameter)
         TakeRecord();
 }
 
+// What the device has there is from an earlier reading, even if its number is the same.
+void CAlarmList::OnWriteFailed(std::uint32_t parameter)
+{
+    if (parameter != EParameter::Request || !IsPolling())
+        return;
+    m_missing.clear();
+    m_timer.CallOnce(UntilRecord, [this] { Request(); });
+}
+
 void CAlarmList::TakeRecord()
 {
     if (GetValue(RecordNumber) != m_record)
@@ -92,7 +106,7 @@ void CAlarmList::TakeRecord()
         m_next.push_back({ id, GetValue(Categories + slot), GetValue(Priorities + slot), GetValue(States + slot) });
     }
     if (GetValue(HasMore) != 0 && m_record + 1 < MostRecords)
-        Request(m_record + 1);
+        Begin(m_record + 1);
     else
         End();
 }

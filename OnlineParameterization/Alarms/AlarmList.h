@@ -28,10 +28,12 @@ public:
     void OnActivate() override { m_state = EState::Old; }
     void OnLeave() override;
     void OnParameter(std::uint32_t parameter) override;
+    void OnWriteFailed(std::uint32_t parameter) override;
 
 private:
     void PollWhenSeen();
-    void Request(int record);
+    void Begin(int record);
+    void Request();
     void Read();
     void TakeRecord();
     void End();

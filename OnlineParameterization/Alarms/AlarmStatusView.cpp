@@ -162,9 +162,11 @@ void CAlarmStatusView::ShowState()
 {
     using enum CAlarmList::EState;
     const CAlarmList::EState state = m_alarms.GetState();
-    const char* text = m_isPollingAll || state == Old ? "Read request is in progress"
-        : state == Failing                            ? "The alarms could not be read"
-                                                      : "";
+    const bool isDelayed = state != Current && GetContext().device.IsTransferring();
+    const char* text = isDelayed         ? "Wait until the transfer has ended"
+        : m_isPollingAll || state == Old ? "Read request is in progress"
+        : state == Failing               ? "The alarms could not be read"
+                                         : "";
     SetPale(m_grid, IsOld() || state != Current);
     GetFields().Get<CLabel>(PollState).setText(TranslateCaption(GetTexts(), QString::fromLatin1(text)));
     GetFields().Get<CButton>(PollAllButton).setEnabled(!m_isPollingAll && !GetController().IsObserver());

@@ -124,6 +124,29 @@ TEST_F(AlarmsThreads, AreReadAgainByThemselvesWhenAnswersWereLost)
     Raise({ 11 });
     SetFault({}, EBusFault::None);
     EXPECT_TRUE(WaitsLong([&] { return grid.rowCount() == 2; }));
+
+    // What the device has there is not what it was asked for: the request was refused, or somebody else has asked for
+    // another part of the list.
+    Raise({ 13, 14, 15, 16, 9 });
+    ASSERT_TRUE(WaitsLong([&] { return grid.rowCount() == 7; }));
+    const auto [slot, request] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 158);
+    const auto pollAll = [&] {
+        EXPECT_TRUE(WaitsLong([&] { return control->Click(QStringLiteral("Poll All")); }));
+        Settle();
+    };
+    SetFault("WriteRequest " + std::to_string(slot) + '/' + std::to_string(request), EBusFault::DeviceError);
+    pollAll();
+    EXPECT_TRUE(WaitsLong(
+        [&] { return HasLabel(control->GetController().GetView(1200)->GetPage(), "The alarms could not be read"); }));
+    SetFault({}, EBusFault::None);
+    ASSERT_TRUE(WaitsLong([&] { return grid.graphicsEffect() == nullptr; }));
+    pollAll();
+    control->GetController().GetClock().Advance(std::chrono::seconds(1));
+    Settle(); // has the first part, and has asked for the second
+    positioner.Run([&, slot = slot, request = request](
+                       CPositionerChannel& channel) { channel.device.Write(slot, request, { 0 }); });
+    EXPECT_TRUE(Passes([&] { return grid.graphicsEffect() != nullptr || grid.rowCount() != 7; }));
+    EXPECT_EQ(7, grid.rowCount());
 }
 
 TEST_F(AlarmsThreads, AreSwitchedOffOnlyWhereThePageShowsThem)
