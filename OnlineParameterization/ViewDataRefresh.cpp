@@ -109,13 +109,15 @@ void CViewDataRefresh::BeginEdit(const CApplicationViewBase& view)
 
 void CViewDataRefresh::StopTimer() { m_controller.GetClock().Stop(std::exchange(m_timer, 0)); }
 
-void CViewDataRefresh::CyclicRefresh() const
+void CViewDataRefresh::CyclicRefresh()
 {
     const auto* view = GetShownView();
     if (view == nullptr || !view->isVisible())
         return; // the frame shows something else
-    for (const LONG parameterId : m_refreshList)
+    for (const LONG parameterId : m_refreshList) {
+        OnParameterChanged(CConversions::ToString(parameterId)); // which has grown old if the device did not tell it
         RequestRead(parameterId);
+    }
 }
 
 void CViewDataRefresh::RequestRead(LONG parameterId) const

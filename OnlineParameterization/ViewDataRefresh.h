@@ -1,7 +1,7 @@
 #pragma once
 
-#include "OnlineParameterization/DeviceAccess.h"
 #include "DevicePages/MethodProxy.h"
+#include "OnlineParameterization/DeviceAccess.h"
 
 #include <chrono>
 #include <vector>
@@ -24,7 +24,7 @@ private:
     CApplicationViewBase* GetShownView() const; // null when it has no such fields
     void ReadCyclicTimeInterval();
     void BeginEdit(const CApplicationViewBase& view);
-    void CyclicRefresh() const;
+    void CyclicRefresh();
     void RequestRead(LONG parameterId) const;
 
     IUIController& m_controller;
