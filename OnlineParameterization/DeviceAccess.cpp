@@ -6,6 +6,7 @@
 
 bool CDeviceAccess::RequestRead(std::uint32_t parameterId) const
 {
+    m_answers.OnQuestion(parameterId);
     return m_isReady && Manage(EEditRequest::Read, CConversions::ToString(parameterId));
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DevicePages/DataAccess.h"
+#include "OnlineParameterization/DeviceAnswers.h"
 
 #include <optional>
 #include <vector>
@@ -10,8 +11,9 @@
 // be written (ParameterWriteFailed).
 class CDeviceAccess : public CDataAccess {
 public:
-    CDeviceAccess(ComPtr<IParameterAccess> access, const IUIController& controller)
+    CDeviceAccess(ComPtr<IParameterAccess> access, const IUIController& controller, CDeviceAnswers& answers)
         : CDataAccess(std::move(access), DataSource::Online, controller)
+        , m_answers(answers)
     {
     }
 
@@ -50,5 +52,6 @@ public:
 private:
     _bstr_t GetOwn(const _bstr_t& context) const;
 
+    CDeviceAnswers& m_answers; // hears what is asked
     bool m_isReady = true;
 };

@@ -6,8 +6,8 @@
 // What one control knows and uses of its device, from its start to its end.
 struct SDeviceSession {
     SDeviceSession(const ComPtr<IParameterAccess>& access, IUIController& controller)
-        : device(access, controller)
-        , answers(controller.GetClock())
+        : answers(controller.GetClock())
+        , device(access, controller, answers)
         , command(device, state, controller.GetClock())
         , context { controller, device, answers, command, state, alarms, diagnosticAlarms }
     {
@@ -23,8 +23,8 @@ struct SDeviceSession {
         diagnosticAlarms.Load(dtm, u"DiagnosticAlarmInformationPath", u"DiagnosticAlarmInformation", language);
     }
 
-    CDeviceAccess device;
     CDeviceAnswers answers;
+    CDeviceAccess device;
     CDeviceUIState state;
     CDeviceCommand command;
     CAlarmInformation alarms;

@@ -58,7 +58,8 @@ CEditModel::SParts::SParts(CEditModel& model, const ComPtr<IParameterAccess>& ac
         consistency.OnMethodChanged(isRunning);
     };
     session.answers.ask = [&model] { return model.AskForAnswer(); };
-    session.answers.onChange = [&model] { model.ShowAge(); };
+    session.answers.onChange = [&model] { model.ShowSilence(); };
+    session.answers.onAge = [&model] { model.ShowAges(); };
 }
 
 void CEditModel::Start()
@@ -107,7 +108,7 @@ void CEditModel::UpdateUI(std::int32_t kind, const _bstr_t& data)
     if (!m_parts)
         return;
     if (kind == ControlUpdate::ParameterReceived && m_isOnline) // else it comes from before the loss
-        m_parts->session.answers.OnAnswer();
+        m_parts->session.answers.OnAnswer(CConversions::ToUInt(data, 10));
     m_parts->session.command.OnUpdateUI(kind, data);
     if (m_parts->consistency.OnUpdateUI(kind, data) || m_parts->methods.OnUpdateUI(kind, data))
         return;
@@ -144,7 +145,7 @@ void CEditModel::ReadInformation(const _bstr_t& information)
         SetState(state);
     if (CGlobalUtilities::GetNodeText(document, u"/DTMInfo/@languageChanged") == u"1")
         ChangeLanguage();
-    ShowNotice();
+    ShowAges();
 }
 
 void CEditModel::SetState(const _bstr_t& state)
@@ -177,27 +178,29 @@ void CEditModel::ChangeLanguage()
     }
 }
 
-// The device's thread has something else to do during a transfer or a method.
-bool CEditModel::AskForAnswer()
+CDeviceAnswers::EQuestion CEditModel::AskForAnswer()
 {
+    using enum CDeviceAnswers::EQuestion;
     const IUIController& controller = GetController();
     const auto* view = GetShownView();
-    if (!m_isReachable || m_parts->consistency.IsTransferring() || m_parts->methods.IsMethodRunning()
-        || controller.HasWaitingNotifications() || view == nullptr || !view->isVisible()
-        || view->GetViewId() == CConsistencyView::Id)
-        return false;
+    // The device's thread has something else to do during a method, whose page tells of it.
+    if (!m_isReachable || m_parts->methods.IsMethodRunning() || controller.HasWaitingNotifications() || view == nullptr
+        || !view->isVisible() || view->GetViewId() == CConsistencyView::Id)
+        return Impossible;
     m_parts->session.device.RequestRead(ActualMode); // also when no place is left: the device has not answered others
-    return true;
+    return m_parts->session.device.IsTransferring() ? Delayed : Asked;
 }
 
-void CEditModel::ShowAge()
+void CEditModel::ShowSilence()
 {
     using enum IStatusArea::EConnection;
-    if (m_isReachable)
-        GetController().GetStatusArea()->SetConnectionState(m_parts->session.answers.IsStale() ? Silent : Connected);
+    if (m_isReachable && m_parts->session.answers.IsSilent())
+        GetController().GetStatusArea()->SetConnectionState(Silent);
+    else if (m_isOnline)
+        GetController().GetStatusArea()->SetConnectionState(Connected);
     if (auto* view = GetShownView())
         view->SetOld(m_parts->session.answers.IsStale());
-    ShowNotice();
+    ShowAges();
 }
 
 QString CEditModel::GetLastAnswerText() const
@@ -210,15 +213,22 @@ QString CEditModel::GetLastAnswerText() const
     return u' ' + GetDTMText(QStringLiteral("ONLINE_LAST_ANSWER")).arg(text);
 }
 
-// Why nothing can be changed, or what is shown is old.
-void CEditModel::ShowNotice() const
+// On the page, and why in the notice; or there why nothing can be changed.
+void CEditModel::ShowAges() const
 {
-    const auto* view = GetShownView();
+    auto* view = GetShownView();
+    if (view != nullptr)
+        view->ShowAges();
     const bool showsValues = view != nullptr && view->GetViewId() != CConsistencyView::Id;
     const bool isStale = showsValues && m_parts->session.answers.IsStale();
+    const bool isWaiting = isStale ? m_isReachable : showsValues && view->HasOverdueValues();
     const char* key = nullptr;
-    if (isStale && m_isReachable)
-        key = m_parts->consistency.IsTransferring() ? "ONLINE_WAITING_FOR_TRANSFER" : "ONLINE_NOTICE_SILENT";
+    if (isWaiting && m_parts->session.device.IsTransferring())
+        key = "ONLINE_WAITING_FOR_TRANSFER";
+    else if (isWaiting && !isStale)
+        key = "ONLINE_NOTICE_OVERDUE";
+    else if (isWaiting)
+        key = m_parts->session.answers.IsSilent() ? "ONLINE_NOTICE_SILENT" : "ONLINE_NOTICE_OLD";
     else if (GetController().IsObserver())
         key = "ONLINE_NOTICE_OBSERVER";
     else if (!GetController().IsDataSetLocked())
@@ -314,7 +324,7 @@ bool CEditModel::OnViewActivatedEvent(CViewActivatedEvent& event)
             EnablePageButtons(GetController(), false, false, false);
     }
     RefreshViewData();
-    ShowNotice();
+    ShowAges();
     return true;
 }
 

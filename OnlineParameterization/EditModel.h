@@ -43,10 +43,10 @@ private:
     void ReadInformation(const _bstr_t& information);
     void SetState(const _bstr_t& state);
     void ChangeLanguage();
-    bool AskForAnswer();
-    void ShowAge();
+    CDeviceAnswers::EQuestion AskForAnswer();
+    void ShowSilence();
+    void ShowAges() const;
     QString GetLastAnswerText() const;
-    void ShowNotice() const;
     void RebuildShownView();
     void RefreshViewData();
     bool TellShownView(std::int32_t action);

@@ -12,7 +12,7 @@ class CAlarmInformation;
 struct SPageContext {
     IUIController& controller;
     CDeviceAccess& device;
-    const CDeviceAnswers& answers; // whether what is shown is old
+    CDeviceAnswers& answers; // whether what is shown is old
     CDeviceCommand& command;
     CDeviceUIState& state;
     const CAlarmInformation& alarms;

@@ -170,6 +170,11 @@ CAutomaticCalibrationView::CAutomaticCalibrationView(std::int32_t viewId, const 
     m_procedure.onProgress = [this](int percent) { GetFields().Get<QProgressBar>(Progress).setValue(percent); };
     m_service.mayAsk = [this] { return m_procedure.GetState() == Idle; };
     m_service.onChange = [this] { Show(); };
+    for (const SParameterField& setting : Settings) {
+        if (setting.field != 0)
+            GetFields().SetSource({ setting.field }, setting.parameter);
+    }
+    GetFields().SetSource({ Stroke }, StrokeLength);
     FillList();
 }
 
@@ -179,8 +184,13 @@ void CAutomaticCalibrationView::Activate()
     for (const std::uint32_t parameter : m_settings.GetParameters())
         GetContext().device.RequestRead(parameter);
     m_watch.CallEach(2s, [this] {
-        if (!m_procedure.CanAbort() && isVisible())
-            GetContext().device.RequestRead(CalibrationStatus);
+        if (m_procedure.CanAbort() || !isVisible())
+            return;
+        GetContext().device.RequestRead(CalibrationStatus);
+        for (const std::uint32_t parameter : m_settings.GetParameters()) {
+            if (GetContext().answers.IsOld(parameter)) // nobody else asks for it
+                GetContext().device.RequestRead(parameter);
+        }
     });
     Show();
 }

@@ -206,6 +206,7 @@ void CPressureCalibrationView::TakeUnit()
 
 void CPressureCalibrationView::ShowPressure(bool isKnown)
 {
+    GetFields().SetSource({ Gauge }, GetSensor().parameter);
     const auto& unit = GetUnit(GetContext().state.m_pressureUnitCode);
     SDial dial;
     dial.maximum = 10 * unit.scale;

@@ -86,11 +86,11 @@ dial    57 357 230  82  73  hidden TT_DB_ANGULAR_GUAGE_PRESSURE_BALANCED
 label   58 170 254 208  10  "PRESSURE SENSORS NOT AVAILABLE" centre hidden
 )";
 
-enum EParameter : std::uint32_t { TemperatureValue = 250, TemperatureUnit = 251 };
+enum EParameter : std::uint32_t { TemperatureValue = 250, TemperatureUnit = 251, TargetMode = 749, ActualMode = 750 };
 
 // One parameter of each record of the device: the others come with it. The header asks for the alarms.
 constexpr std::uint32_t Pressures = 252;
-constexpr std::uint32_t Motion[] = { 257, 216, 217, 749, 750, 87, 458, 477, 452 };
+constexpr std::uint32_t Motion[] = { 257, 216, 217, TargetMode, ActualMode, 87, 458, 477, 452 };
 constexpr std::uint32_t Condition[] = { 325, 103, 205, TemperatureUnit };
 
 }
@@ -109,6 +109,9 @@ CDashboardView::CDashboardView(std::int32_t viewId, const SPageContext& context)
         GetFields().Get<CHealthBar>(HealthBars + 10 * row + 2).SetGrade(CHealthBar::EGrade::Alarm);
     }
     GetFields().Get<CThermometer>(Thermometer).Set({ .value = std::numeric_limits<double>::quiet_NaN() });
+    GetFields().SetSource({ Thermometer, TemperatureBox }, TemperatureUnit);
+    GetFields().SetSource({ TargetModeText }, TargetMode);
+    GetFields().SetSource({ ModeMarks, ModeMarks + 1, ModeMarks + 2, ActualModeText }, ActualMode);
     m_message.onShow = [this] { SetTimer(MessageTimer, 10s); };
     m_mode.onChange = m_service.onChange = [this] { UpdateEntry(); };
     m_service.chooseMode = [this] { return m_mode.GetPicked(); };
@@ -147,7 +150,10 @@ void CDashboardView::showEvent(QShowEvent* event)
 {
     CDeviceView::showEvent(event);
     if (IsActive())
-        RunHandler(this, [this] { RequestMotion(); });
+        RunHandler(this, [this] {
+            RequestMotion();
+            RequestCondition();
+        });
 }
 
 void CDashboardView::RequestMotion()

@@ -10,6 +10,7 @@ namespace {
 
 // Of valve, actuator, positioner and control; the alarm behind each follows it.
 constexpr std::uint32_t HealthValues[] = { 329, 331, 325, 327 };
+constexpr std::uint32_t FirstOfRecord = 325; // for which the page asks
 constexpr std::uint32_t LastOfRecord = 332;
 
 }
@@ -17,8 +18,11 @@ constexpr std::uint32_t LastOfRecord = 332;
 CHealthPanel::CHealthPanel(CDeviceView& page)
     : CPagePart(page)
 {
-    for (int row = 0; const std::uint32_t parameter : HealthValues)
+    for (int row = 0; const std::uint32_t parameter : HealthValues) {
+        const int bars = HealthBars + 10 * row;
+        GetFields().SetSource({ bars, bars + 1, bars + 2 }, FirstOfRecord);
         GetFields().Get<CButton>(HealthInfo + 10 * row++).onClick = [this, parameter] { ShowCause(parameter + 1); };
+    }
 }
 
 void CHealthPanel::OnParameter(std::uint32_t parameter)

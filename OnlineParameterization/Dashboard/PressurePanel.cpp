@@ -36,6 +36,8 @@ SDial MakeDial(const CDeviceUIState& state, std::optional<double> value, bool is
 CPressurePanel::CPressurePanel(CDeviceView& page)
     : CPagePart(page)
 {
+    for (int index = 0; index < DialCount; ++index)
+        GetFields().SetSource({ PressureDials + index }, Supply); // all come with it
 }
 
 void CPressurePanel::OnParameter(std::uint32_t parameter)

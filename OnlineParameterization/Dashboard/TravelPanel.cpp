@@ -35,6 +35,7 @@ CTravelPanel::CTravelPanel(CDeviceView& page, CPageMessage& message)
     auto& bar = GetFields().Get<CTravelBar>(SetpointBar);
     auto& box = GetFields().Get<CValueBox>(SetpointBox);
     GetFields().Get<CValueBox>(DeviationBox).SetFontSize(16);
+    GetFields().SetSource({ DeviationBox }, TravelUnit); // with which it comes
     bar.Set({ .value = std::numeric_limits<double>::quiet_NaN(), .isSetpoint = true });
     GetFields().Get<CTravelBar>(PositionBar).SetValue(std::numeric_limits<double>::quiet_NaN());
     bar.onDrag = [&box](double travel) { box.SetValue(travel); };
@@ -149,14 +150,18 @@ void CTravelPanel::ShowSetpoint()
     auto& bar = GetFields().Get<CTravelBar>(SetpointBar);
     if (bar.IsDragged())
         return;
-    const auto travel = ReadTravel(m_isAutomatic ? Setpoint : Output);
+    const EParameter source = m_isAutomatic ? Setpoint : Output;
+    GetFields().SetSource({ SetpointBar, SetpointBox }, source);
+    const auto travel = ReadTravel(source);
     bar.SetValue(travel.value_or(std::numeric_limits<double>::quiet_NaN()));
     GetFields().Get<CValueBox>(SetpointBox).SetValue(travel);
 }
 
 void CTravelPanel::ShowPosition()
 {
-    const auto travel = ReadTravel(GetContext().state.m_inService ? Feedback : FeedbackOutOfService);
+    const EParameter source = GetContext().state.m_inService ? Feedback : FeedbackOutOfService;
+    GetFields().SetSource({ PositionBar, PositionBox }, source);
+    const auto travel = ReadTravel(source);
     GetFields().Get<CTravelBar>(PositionBar).SetValue(travel.value_or(std::numeric_limits<double>::quiet_NaN()));
     GetFields().Get<CValueBox>(PositionBox).SetValue(travel);
 }

@@ -131,6 +131,12 @@ void CFailureModeView::ShowState()
     enable(Stop, canOrder && (m_hasNoAnswer || isActive));
 }
 
+void CFailureModeView::ShowAges()
+{
+    CDeviceView::ShowAges();
+    ShowState(); // what becomes of an order is news
+}
+
 void CFailureModeView::OnAgeChanged()
 {
     CDeviceView::OnAgeChanged();

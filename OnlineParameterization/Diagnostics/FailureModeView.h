@@ -12,6 +12,7 @@ public:
     void Deactivate() override;
     void ApplyTexts() override;
     void RefreshControls() override;
+    void ShowAges() override;
 
 protected:
     void OnAgeChanged() override;

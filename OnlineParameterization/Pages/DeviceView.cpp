@@ -14,7 +14,7 @@ CPagePart::CPagePart(CDeviceView& page)
     page.m_parts.push_back(this);
 }
 
-const CPageFields& CPagePart::GetFields() const { return m_page.m_fields; }
+CPageFields& CPagePart::GetFields() const { return m_page.m_fields; }
 const SPageContext& CPagePart::GetContext() const { return m_page.m_context; }
 
 CDeviceView::CDeviceView(std::int32_t viewId, const SPageContext& context, const SPageText& table)
@@ -80,10 +80,23 @@ void CDeviceView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
 
 void CDeviceView::OnAgeChanged()
 {
-    m_fields.ShowAsOld(IsOld());
-    m_header.Refresh();
+    ShowAges();
     for (auto* part : m_parts)
         part->Refresh();
+}
+
+void CDeviceView::ShowAges()
+{
+    const auto isOld = [this](std::uint32_t parameter) { return m_context.answers.IsOld(parameter); };
+    m_fields.ShowAges(isOld);
+    m_header.GetFields().ShowAges(isOld);
+    m_header.Refresh();
+}
+
+bool CDeviceView::HasOverdueValues() const
+{
+    const auto isOverdue = [this](std::uint32_t parameter) { return m_context.answers.IsOverdue(parameter); };
+    return m_fields.HasSource(isOverdue) || m_header.GetFields().HasSource(isOverdue);
 }
 
 void CDeviceView::OnTimer(std::int32_t id)
@@ -98,8 +111,11 @@ void CDeviceView::OnTimer(std::int32_t id)
 void CDeviceView::showEvent(QShowEvent* event)
 {
     CApplicationViewBase::showEvent(event);
-    if (IsActive())
-        RunHandler(this, [this] { m_header.RequestState(); });
+    RunHandler(this, [this] {
+        m_context.answers.OnPageShown();
+        if (IsActive())
+            m_header.RequestState();
+    });
 }
 
 void CDeviceView::ApplyTexts()

@@ -28,7 +28,7 @@ protected:
     ~CPagePart() = default;
 
     CDeviceView& GetPage() const { return m_page; }
-    const CPageFields& GetFields() const;
+    CPageFields& GetFields() const;
     const SPageContext& GetContext() const;
 
 private:
@@ -47,6 +47,8 @@ public:
     void ApplyTexts() override;
     void RefreshControls() override;
     bool IsNeeded() const override;
+    void ShowAges() override;
+    bool HasOverdueValues() const override;
 
     const SPageContext& GetContext() const { return m_context; }
 
@@ -62,6 +64,7 @@ protected:
     virtual void OnWriteFailed(std::uint32_t) { }
 
     const CPageFields& GetFields() const { return m_fields; }
+    CPageFields& GetFields() { return m_fields; }
     const ITextResource& GetTexts() const { return GetController().GetTextResource(); }
 
 private:

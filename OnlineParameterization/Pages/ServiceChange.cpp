@@ -28,6 +28,7 @@ CServiceChange::CServiceChange(CDeviceView& page, const SFields& fields)
     , m_timeout(page)
     , m_failure(page)
 {
+    GetFields().SetSource({ m_fields.status }, ActualMode);
     GetFields().Get<CButton>(m_fields.yes).onClick = [this] { Change(); };
     GetFields().Get<CButton>(m_fields.no).onClick = [this] { Ask(false); };
     if (m_fields.button != 0)

@@ -144,6 +144,8 @@ CViewHeader::CViewHeader(std::int32_t viewId, QWidget& page, const QSize& size, 
     , m_row(FindRow(viewId))
     , m_fields(page, MakeTable(m_row, size), context.controller.GetTextResource())
 {
+    m_fields.SetSource({ AlarmLamp, AlarmCount, LatestAlarm }, AlarmsInDevice);
+    m_fields.SetSource({ Service, Mode }, ActualMode);
     m_fields.Get<CButton>(EField::Back).onClick = [this] { ShowView(m_context.controller, m_row.backView); };
     m_fields.Get<CButton>(EField::Dashboard).onClick = [this] { ShowView(m_context.controller, DashboardView); };
     m_fields.Get<CButton>(EField::Sound).onClick = [this] { ToggleSound(); };
@@ -200,13 +202,12 @@ void CViewHeader::StoreMode(int mode)
 
 void CViewHeader::Refresh()
 {
-    m_fields.ShowAsOld(m_context.answers.IsStale());
     const CDeviceUIState& state = m_context.state;
     const auto get = [this](EField field) -> CLabel& { return m_fields.Get<CLabel>(field); };
     m_fields.Get<CLamp>(EField::AlarmLamp)
-        .SetState(m_context.answers.IsStale()  ? ELamp::Off
-                : state.m_alarmIndication != 0 ? ELamp::Alarm
-                                               : ELamp::Good);
+        .SetState(m_context.answers.IsOld(AlarmsInDevice) ? ELamp::Off
+                : state.m_alarmIndication != 0            ? ELamp::Alarm
+                                                          : ELamp::Good);
     get(EField::AlarmCount).setText(QString::number(state.m_alarmIndication));
     get(EField::LatestAlarm).setText(state.m_alarmText);
     get(EField::FailureMode).setVisible(state.m_headerIndicatorShown);

@@ -16,6 +16,7 @@ public:
     void Refresh();
     void Beep() const; // while there are alarms and the user wants to hear of them
     void ApplyTexts();
+    const CPageFields& GetFields() const { return m_fields; }
 
 private:
     void StoreMode(int mode);

@@ -34,6 +34,10 @@ public:
     // What the page shows of the device is old: there is no answer.
     void SetOld(bool isOld);
     bool IsOld() const { return m_isOld; }
+    // Shows each value as old that has become it, and the others no longer.
+    virtual void ShowAges() { }
+    // Some are old although the device answers.
+    virtual bool HasOverdueValues() const { return false; }
     // The DTM speaks another language now.
     virtual void ApplyTexts() { }
 

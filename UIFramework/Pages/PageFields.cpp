@@ -22,8 +22,10 @@
 
 #include <QGraphicsOpacityEffect>
 #include <QGroupBox>
+#include <QPainter>
 #include <QProgressBar>
 
+#include <algorithm>
 #include <stdexcept>
 #include <string>
 
@@ -143,6 +145,24 @@ QRect GetPlace(const SPageField& field)
     return ToPixels(place);
 }
 
+class COldValue final : public QGraphicsOpacityEffect {
+public:
+    explicit COldValue(QWidget* widget)
+        : QGraphicsOpacityEffect(widget)
+    {
+        setOpacity(0.45);
+    }
+
+protected:
+    void draw(QPainter* painter) override
+    {
+        QGraphicsOpacityEffect::draw(painter);
+        painter->setPen(QPen(Colours::Edge, 1, Qt::DashLine));
+        painter->setBrush(Qt::NoBrush);
+        painter->drawRect(sourceBoundingRect().adjusted(0.5, 0.5, -0.5, -0.5));
+    }
+};
+
 CSharedIcon* MakeStateIcon(QWidget& page, const QRect& field)
 {
     auto* icon = new CSharedIcon(&page);
@@ -190,13 +210,28 @@ void CPageFields::ApplyTexts(const ITextResource& texts)
     }
 }
 
-void CPageFields::ShowAsOld(bool isOld)
+void CPageFields::SetSource(std::initializer_list<int> numbers, std::uint32_t parameter)
+{
+    for (const int number : numbers) {
+        const auto found = m_byNumber.find(number);
+        if (found == m_byNumber.end())
+            ThrowMissing(number);
+        m_fields[found->second].source = parameter;
+    }
+}
+
+void CPageFields::ShowAges(const std::function<bool(std::uint32_t)>& isOld) const
 {
     for (const SBuilt& built : m_fields) {
-        if (!ShowsLiveValue(built.field))
-            continue;
-        SetPale(*built.widget, isOld);
+        if (built.source != 0 || ShowsLiveValue(built.field))
+            SetPale(*built.widget, isOld(built.source));
     }
+}
+
+bool CPageFields::HasSource(const std::function<bool(std::uint32_t)>& condition) const
+{
+    return std::ranges::any_of(m_fields,
+        [&](const SBuilt& built) { return built.source != 0 && !built.widget->isHidden() && condition(built.source); });
 }
 
 const CPageFields::SBuilt* CPageFields::FindBuilt(int number) const
@@ -234,12 +269,7 @@ void SetPale(QWidget& widget, bool isPale)
 {
     if ((widget.graphicsEffect() != nullptr) == isPale)
         return;
-    QGraphicsOpacityEffect* effect = nullptr;
-    if (isPale) {
-        effect = new QGraphicsOpacityEffect(&widget);
-        effect->setOpacity(0.45);
-    }
-    widget.setGraphicsEffect(effect); // ends the one before
+    widget.setGraphicsEffect(isPale ? new COldValue(&widget) : nullptr); // ends the one before
 }
 
 void SetCaption(QWidget& widget, const QString& caption)

@@ -6,6 +6,7 @@
 
 #include <QWidget>
 
+#include <functional>
 #include <map>
 
 // The fields of one page, made from its table. The page owns the widgets.
@@ -28,16 +29,21 @@ public:
     CSharedIcon* FindStateIcon(int number) const; // null: none
 
     // Sets all captions and tips again, in the language of now.
-    // What shows live values of the device turns pale; entries, grids, plots and texts of several lines stay as they
-    // are.
-    void ShowAsOld(bool isOld);
     void ApplyTexts(const ITextResource& texts);
+
+    // These show what the device tells with this parameter. Without one (0), what shows live values is as old as all
+    // that the device has told; entries, grids, plots and texts of several lines never are.
+    void SetSource(std::initializer_list<int> numbers, std::uint32_t parameter);
+    void ShowAges(const std::function<bool(std::uint32_t parameter)>& isOld) const;
+    // Whether there is a source of fields that can be seen for which it is true.
+    bool HasSource(const std::function<bool(std::uint32_t parameter)>& condition) const;
 
 private:
     struct SBuilt {
         SPageField field;
         QWidget* widget = nullptr;
         CSharedIcon* stateIcon = nullptr;
+        std::uint32_t source = 0;
     };
 
     [[noreturn]] static void ThrowMissing(int number);
@@ -47,7 +53,7 @@ private:
     std::map<int, std::size_t> m_byNumber;
 };
 
-// What a widget shows is old.
+// What a widget shows is old: it is pale, in a dashed frame.
 void SetPale(QWidget& widget, bool isPale);
 
 // Of a label, an entry, a button or a frame; "&" is a character like any other.

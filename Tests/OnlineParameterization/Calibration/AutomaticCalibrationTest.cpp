@@ -93,6 +93,17 @@ TEST_F(AutomaticCalibrationThreads, WaitForTheUserWhereTheDeviceDoes)
     EXPECT_EQ("10:0 0:0 254:0 0:0 254:0 0:0 254:0 ", GetCommands());
 }
 
+TEST_F(AutomaticCalibrationThreads, ShowNoSettingFromBeforeAsThatOfNow)
+{
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 102);
+    SetFault("ReadRequest " + std::to_string(slot) + '/' + std::to_string(index), EBusFault::DeviceError);
+    const auto& setting = FindField<CLabel>(OpenReady(), "Function :");
+    const auto isOld = [&] { return setting.graphicsEffect() != nullptr; };
+    EXPECT_TRUE(Reaches([&] { return isOld() && control->GetWindow().notice->isVisible(); }));
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(Reaches([&] { return !isOld() && control->GetWindow().notice->isHidden(); }));
+}
+
 TEST_F(AutomaticCalibrationThreads, TellEachFailureAlsoWhenItComesAgain)
 {
     const QWidget& page = OpenReady();

@@ -2,6 +2,7 @@
 #include "Tests/OnlineParameterization/Pages/OpenedPages.h"
 #include "UIFramework/Display/Dial.h"
 #include "UIFramework/Display/HealthBar.h"
+#include "UIFramework/Display/Lamp.h"
 #include "UIFramework/Display/Thermometer.h"
 #include "UIFramework/Display/TravelBar.h"
 #include "UIFramework/Display/ValueBox.h"
@@ -114,6 +115,77 @@ TEST_F(DashboardThreads, ShowsTheDeviceInBothLanguages)
     EXPECT_FALSE(Get<COptionButton>().at(0)->isEnabled()) << "somebody may have changed the mode on the device";
     SetFault({}, EBusFault::None);
     EXPECT_TRUE(WaitsFor([&] { return Get<COptionButton>().at(0)->isEnabled() && Get<CButton>().at(0)->isEnabled(); }));
+}
+
+// An alarm, or a valve that moves, must not hide behind a value from before.
+TEST_F(DashboardThreads, MarksEachValueThatTheDeviceNoLongerTells)
+{
+    using enum EDeviceBlock;
+    const auto isOld = [](const QWidget* field) { return field->graphicsEffect() != nullptr; };
+    const auto countOld = [&] { return std::ranges::count_if(FindFields<QWidget>(GetPage()), isOld); };
+    ASSERT_TRUE(WaitsFor([&] { return countOld() == 0; }));
+    const struct {
+        const char* name;
+        SDevicePlace record;
+        const QWidget* field;
+        int count;
+    } cases[] = {
+        { "alarms", { Positioner, 160 }, Get<CLamp>().at(0), 3 },
+        { "setpoint", { Output, 9 }, Get<CTravelBar>().at(0), 2 },
+        { "position", { Output, 12 }, Get<CTravelBar>().at(1), 2 },
+        { "deviation", { Positioner, 183 }, Get<CValueBox>().at(2), 1 },
+        { "health", { Positioner, 192 }, Get<CHealthBar>().at(0), 12 },
+        { "temperature", { Positioner, 181 }, Get<CThermometer>().at(0), 2 },
+        { "pressures", { Positioner, 182 }, Get<CDial>().at(0), 4 },
+        { "mode", ActualMode, &FindField<CLabel>(GetPage(), "Actual Mode:"), 7 },
+    };
+    for (const auto& [name, record, field, count] : cases) {
+        SCOPED_TRACE(name);
+        SetFault(Name("ReadRequest ", record), EBusFault::DeviceError);
+        EXPECT_TRUE(WaitsFor([&] { return countOld() == count; })) << countOld();
+        EXPECT_TRUE(control->Shows(QStringLiteral("Values in a dashed frame are old")));
+        EXPECT_FALSE(control->GetController().GetView(1100)->IsOld());
+        control->SavePicture((std::string("old-") + name).c_str());
+        EXPECT_TRUE(isOld(field));
+        SetFault({}, EBusFault::None);
+        EXPECT_TRUE(WaitsFor([&] { return countOld() == 0 && control->GetWindow().notice->isHidden(); }));
+    }
+}
+
+TEST_F(DashboardThreads, ShowsNothingFromBeforeAsLive)
+{
+    const auto getLamp = [&] { return Get<CLamp>().at(0)->GetState(); };
+    ASSERT_TRUE(WaitsFor([&] { return getLamp() == ELamp::Good && !Get<CTravelBar>().at(1)->graphicsEffect(); }));
+    const auto raise
+        = [&](std::uint8_t id) { positioner.Run([&](CPositionerChannel& channel) { channel.device.RaiseAlarm(id); }); };
+
+    // During a transfer the device is asked nothing else.
+    SetBusTime(milliseconds(100));
+    const _bstr_t id = u"7";
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return dtm.As<IDtmOnlineParameter>()->UploadRequest(id.GetBSTR(), nullptr, answer);
+    }));
+    raise(9);
+    EXPECT_TRUE(Waits([&] {
+        LetPass(milliseconds(500));
+        return control->GetController().GetView(1100)->IsOld();
+    }));
+    EXPECT_EQ(ELamp::Off, getLamp());
+    EXPECT_TRUE(control->Shows(QStringLiteral("Waiting for a transfer with the device to end")));
+    control->SavePicture("dashboard-transfer");
+    SetBusTime({});
+    EXPECT_TRUE(WaitsFor([&] { return getLamp() == ELamp::Alarm && control->GetWindow().notice->isHidden(); }));
+
+    // While the frame shows something else, nobody asks.
+    control->GetWindow().hide();
+    Settle();
+    LetPass(seconds(60));
+    control->GetWindow().show();
+    EXPECT_EQ(ELamp::Off, getLamp()) << "at once";
+    EXPECT_TRUE(Get<CTravelBar>().at(1)->graphicsEffect());
+    EXPECT_FALSE(control->GetWindow().notice->isHidden());
+    control->SavePicture("dashboard-again");
+    EXPECT_TRUE(Waits([&] { return getLamp() == ELamp::Alarm && control->GetWindow().notice->isHidden(); }));
 }
 
 TEST_F(DashboardThreads, LetsTheUserLeadTheValve)
