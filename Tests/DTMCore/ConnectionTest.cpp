@@ -115,6 +115,25 @@ TEST_F(ConnectionThreads, LetNoFrameWaitInsideAnEvent)
     ASSERT_TRUE(HasCalled());
 }
 
+// It hears that the functions have changed and thinks better of it, before the call that lends the channel has returned.
+TEST_F(ConnectionThreads, KeepTheChannelUntilTheFrameHasLentIt)
+{
+    ASSERT_TRUE(dtm.ReleaseCommunication());
+    for (int i = 0; i < 20; ++i) {
+        OnEvent("OnFunctionChanged", [&] {
+            EXPECT_FALSE(
+                IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrepareToReleaseCommunication(answer); }));
+            EXPECT_FALSE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->ReleaseCommunication(answer); }));
+            EXPECT_TRUE(Read(Trans1Deadband)) << "the device can be used at once";
+        });
+        control->updates.clear();
+        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+        ASSERT_TRUE(HasCalled());
+        EXPECT_TRUE(Hears("100 " + std::to_string(Trans1Deadband)));
+        ASSERT_TRUE(dtm.ReleaseCommunication());
+    }
+}
+
 TEST_F(ConnectionThreads, HoldNoSilenceAgainstTheRightDevice)
 {
     SetFault("ReadRequest", EBusFault::CommunicationError);

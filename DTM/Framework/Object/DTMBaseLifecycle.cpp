@@ -1,5 +1,6 @@
 #include "DTM/Framework/Object/DTMBase.h"
 
+#include "DTM/Foundation/AtScopeEnd.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/Logger.h"
 #include "DTM/Foundation/Text/Conversions.h"
@@ -33,6 +34,14 @@ void VerifyNotBusy(const CDTMBaseImpl& dtm, const SourceLocation& here)
 {
     if (dtm.IsBusy())
         throw CBaseException(here, ErrorCode::DtmBusy, {});
+}
+
+// For calls in which the frame may call the DTM again: until they return, nothing of it is released.
+auto KeepBusy(CDTMBaseImpl& dtm)
+{
+    const auto end = [&dtm, wasBusy = dtm.IsBusy()] { dtm.SetBusy(wasBusy); };
+    dtm.SetBusy(true);
+    return CAtScopeEnd(end);
 }
 
 }
@@ -103,8 +112,10 @@ HRESULT CDTMBase::_SetSystemGuiLabel(const _bstr_t& label, VARIANT_BOOL* result)
 HRESULT CDTMBase::_SetCommunication(const ComPtr<IFdtCommunication>& communication, VARIANT_BOOL* result)
 {
     return AnswerFrame(HERE, ECondition::SetCommunication, result, [&] {
+        const auto busy = KeepBusy(*this);
         SetCommunicationInterface(communication);
-        SetState(EDtmState::CommunicationSet, false, {});
+        // Everybody hears of it when the way to the device is open, and may use it at once.
+        const CStateNotification notification = ChangeState(EDtmState::CommunicationSet, {});
         bool isAccepted = false;
         LogFailureOf(GetLogTag(), HERE, [&] { isAccepted = Callback_SetCommunication(); });
         if (!isAccepted) {
@@ -131,8 +142,12 @@ HRESULT CDTMBase::_PrepareToReleaseCommunication(VARIANT_BOOL* result)
 HRESULT CDTMBase::_ReleaseCommunication(VARIANT_BOOL* result)
 {
     return AnswerFrame(HERE, ECondition::ReleaseCommunication, result, [&] {
-        if (!Callback_ReleaseCommunication())
-            return false;
+        VerifyNotBusy(*this, HERE);
+        {
+            const auto busy = KeepBusy(*this);
+            if (!Callback_ReleaseCommunication())
+                return false;
+        }
         SetCommunicationInterface(nullptr);
         SetState(EDtmState::Configured, false, {});
         return true;
