@@ -147,6 +147,7 @@ TEST_F(DtmInFrameThreads, EndsWhateverComesLate)
             }
         }
         EXPECT_TRUE(ServeUntil(IsUnused));
+        EXPECT_EQ(1, std::ranges::count(frame->calls, "UnlockDataSet FV 7"));
     }
 }
 

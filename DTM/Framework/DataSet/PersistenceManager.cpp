@@ -78,6 +78,12 @@ bool CPersistenceManager::UnlockDataSet()
     }
 }
 
+void CPersistenceManager::GiveLockBack()
+{
+    if (m_lockCount.exchange(0) != 0 && m_containerServices != nullptr)
+        m_containerServices->UnlockDataSet();
+}
+
 bool CPersistenceManager::IsDirty() const
 {
     return m_isDirty || m_deviceType->IsDirty() || m_repository.IsDirty()

@@ -29,6 +29,8 @@ public:
     // changes before the latter. False when the frame refuses, or while it holds the data set itself.
     bool LockDataSet();
     bool UnlockDataSet();
+    // For the DTM's end, whoever still holds it.
+    void GiveLockBack();
     bool IsLocked() const { return m_lockCount > 0 && !m_isReadOnly; }
     void SetReadOnly(bool isReadOnly) { m_isReadOnly = isReadOnly; }
 

@@ -58,6 +58,8 @@ void CDTMBase::Terminate()
 void CDTMBase::AsynchronousReleaseDTM()
 {
     Trace(HERE);
+    // A control that the frame closes later cannot do it any more.
+    LogFailureOf(GetLogTag(), HERE, [&] { GetPersistenceManager().GiveLockBack(); });
     SignalPreparedToRelease();
     Terminate();
     // Without the frame's own reference this ends the object.
