@@ -7,6 +7,7 @@
 #include "DTMCore/Requests/CommandQueue.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Profibus/ProfibusPAIdentificationService.h"
+#include "DeviceModel/Services/AuditService.h"
 #include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/UIDescription/UIServiceBase.h"
 
@@ -24,6 +25,8 @@ SCoreDevice::SCoreDevice(const SEnvironment& environment, const _bstr_t& deviceT
     model.GetProfibusIdentificationService()->SetWrongDeviceHandler(
         [this](bool isReported) { identity.OnWrongDevice(isReported); });
     model.GetCommunicationService()->SetUrgentWork([&requests = environment.requests] { requests.RunFirst(); });
+    // A slow frame must not keep an abort from the device.
+    model.GetAuditService()->SetUrgentWork([&requests = environment.requests] { requests.RunFirstIfPossible(); });
     model.GetCommunicationService()->SetWrittenHandler(
         [this](const std::vector<SWrittenValue>& values) { editSessions.LogWrites(values); });
     // Controls of other makers that follow the device.

@@ -7,6 +7,7 @@
 #include "DTMCore/DTMCoreImpl.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Methods/Operations.h"
+#include "DeviceModel/Services/AuditService.h"
 #include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/CommunicationOptimizer.h"
 #include "DeviceModel/Services/OnlineConsistencyService.h"
@@ -153,7 +154,7 @@ void CDTMCoreImpl::CancelRunningRequest()
 
 bool CDTMCoreImpl::Callback_PrepareToRelease()
 {
-    if (m_requests.IsWaitingForCaller())
+    if (m_requests.IsWaitingForCaller() || (m_device && m_device->model.GetAuditService()->IsWaitingForCaller()))
         throw CBaseException(HERE, ErrorCode::DtmBusy, {}); // the event that the frame is in has to return first
     m_requests.SetShutDown(true);
     if (m_device == nullptr)

@@ -12,6 +12,7 @@ void CCommandQueue::Start()
         return;
     m_requests.Start([this](CommandRequest& request) {
         const CommandRequest own = std::move(request); // ends here, where it may use the queue
+        m_threadId = Platform::GetCurrentThreadId();
         m_isAskingUser = own.asksUser;
         m_requestTime = own.time;
         LogFailureOf({}, HERE, own.run);
@@ -44,6 +45,12 @@ void CCommandQueue::RunFirst()
         LogFailureOf({}, HERE, request.run);
     }
     m_requestTime = requestTime;
+}
+
+void CCommandQueue::RunFirstIfPossible()
+{
+    if (m_threadId == Platform::GetCurrentThreadId() && !m_isAskingUser)
+        RunFirst();
 }
 
 template <class Condition> void CCommandQueue::Withdraw(Condition condition)

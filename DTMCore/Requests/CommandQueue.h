@@ -48,6 +48,8 @@ public:
     bool Push(CommandRequest request);
     // From a long request, between two of its steps: carries out what has to be first.
     void RunFirst();
+    // The same from work that any thread may do, also for a method, which lets nothing pass.
+    void RunFirstIfPossible();
     // The device's thread has called the frame, which is calling the DTM from there: nothing goes on until it returns.
     bool IsWaitingForCaller() const { return m_requests.IsWaitingForCaller(); }
     // When the request under way was made. On the device's thread.
@@ -73,6 +75,7 @@ private:
 
     std::chrono::steady_clock::time_point m_requestTime;
     std::atomic<bool> m_isAskingUser = false;
+    std::atomic<std::uint32_t> m_threadId = 0; // the device's
     std::atomic<bool> m_isStopping = false;
     std::atomic<bool> m_isShutDown = false;
     Threading::CWorkerQueue<CommandRequest> m_requests; // last: its thread ends first

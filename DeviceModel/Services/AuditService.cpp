@@ -5,11 +5,13 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
-#include "DTM/Foundation/Threads/Turn.h"
 #include "DTM/Interfaces/DtmInterfaces.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Parameters/AccessCodes.h"
 #include "DeviceModel/Parameters/ParameterBase.h"
+
+#include <mutex>
+#include <utility>
 
 template <class Body>
 void CAuditService::LogFailureAs(const OLECHAR* text, const SourceLocation& here, const Body& body) const
@@ -27,35 +29,64 @@ _bstr_t MakeVariableEvent(const CParameterBase& parameter, const _bstr_t& before
     return event.GetXML();
 }
 
+void CAuditService::HandOver(std::function<void()> step)
+{
+    std::unique_lock lock(m_lock);
+    m_steps.push_back(std::move(step));
+    if (m_sender != 0)
+        return;
+    m_sender = Platform::GetCurrentThreadId();
+    while (!m_steps.empty()) {
+        const std::function<void()> next = std::move(m_steps.front());
+        m_steps.pop_front();
+        lock.unlock();
+        LogFailureOf({}, HERE, next);
+        if (m_urgentWork)
+            LogFailureOf({}, HERE, m_urgentWork);
+        lock.lock();
+    }
+    m_sender = 0;
+}
+
+bool CAuditService::IsWaitingForCaller() const { return m_sender == Platform::GetCurrentThreadId(); }
+
 bool CAuditService::SignalTransaction(bool start, const OLECHAR* failureText, const SourceLocation& here)
 {
     bool isAccepted = false;
-    if (m_isStarted)
-        LogFailureAs(failureText, here, [&] { isAccepted = m_notification.SignalAuditTrailTransaction(start); });
+    LogFailureAs(failureText, here, [&] { isAccepted = m_notification.SignalAuditTrailTransaction(start); });
     return isAccepted;
 }
 
 bool CAuditService::StartTransaction()
 {
-    const CTurn turn(m_turn);
-    const bool isInside = m_transactions > 0;
-    if (!isInside && !SignalTransaction(true, u"Fail to start audit transaction.", HERE))
+    if (!m_isStarted)
         return false;
-    ++m_transactions;
+    HandOver([this] {
+        ++m_count;
+        if (m_transaction == ETransaction::Refused)
+            m_transaction = ETransaction::None; // this one may be welcome
+    });
     return true;
 }
 
-bool CAuditService::StopTransaction()
+void CAuditService::StopTransaction()
 {
-    const CTurn turn(m_turn);
-    if (m_transactions > 1) {
-        --m_transactions;
-        return true;
-    }
-    if (!SignalTransaction(false, u"Fail to stop audit transaction.", HERE))
-        return false;
-    m_transactions = 0;
-    return true;
+    HandOver([this] {
+        if (--m_count == 0 && m_transaction == ETransaction::Open
+            && SignalTransaction(false, u"Fail to stop audit transaction.", HERE))
+            m_transaction = ETransaction::None;
+    });
+}
+
+void CAuditService::SignalEvent(const _bstr_t& event)
+{
+    if (m_count == 0)
+        throw CBaseException(HERE, ErrorCode::NotSpecified, GetLanguageText(u"AUDIT_TRAIL_NOT_STARTED"));
+    if (m_transaction == ETransaction::None)
+        m_transaction = SignalTransaction(true, u"Fail to start audit transaction.", HERE) ? ETransaction::Open
+                                                                                           : ETransaction::Refused;
+    if (m_transaction == ETransaction::Open)
+        m_notification.SignalAuditTrailEvent(event);
 }
 
 void CAuditService::LogEvent(const _bstr_t& event, bool isCached)
@@ -75,16 +106,7 @@ void CAuditService::Send(const _bstr_t& event, const OLECHAR* failureText, const
             EDeviceModelLogLevel::Error, u"Fail to log audit trail event: service not started yet.", event);
         return;
     }
-    LogFailureAs(failureText, here, [&] {
-        EnsureTransaction();
-        m_notification.SignalAuditTrailEvent(event);
-    });
-}
-
-void CAuditService::EnsureTransaction() const
-{
-    if (m_transactions == 0)
-        throw CBaseException(HERE, ErrorCode::NotSpecified, GetLanguageText(u"AUDIT_TRAIL_NOT_STARTED"));
+    HandOver([this, event, failureText, here] { LogFailureAs(failureText, here, [&] { SignalEvent(event); }); });
 }
 
 std::vector<_bstr_t> CAuditService::TakeCache()
@@ -102,9 +124,6 @@ void CAuditService::CommitCachedEvents()
         m_commonServices.GetLogger().Log(EDeviceModelLogLevel::Error, Discarded, {});
         return;
     }
-    LogFailureAs(Discarded, HERE, [&] {
-        EnsureTransaction();
-        for (const _bstr_t& event : events)
-            m_notification.SignalAuditTrailEvent(event);
-    });
+    for (const _bstr_t& event : events)
+        Send(event, Discarded, HERE);
 }

@@ -109,20 +109,23 @@ TEST_F(ConnectionThreads, LetNoFrameWaitInsideAnEvent)
     EXPECT_TRUE(Hears("OnPreparedToReleaseCommunication FV 7"));
     EXPECT_TRUE(release());
 
-    OnEvent("OnAuditTrailEvent",
-        [&] { EXPECT_FALSE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrepareToRelease(answer); })); });
-    EXPECT_TRUE(Manage(Offline, 11, u"Note"));
-    ASSERT_TRUE(HasCalled());
+    EXPECT_EQ("", Enter(Offline, Trans1Deadband, u"2"));
+    for (const LONG request : { 2, 11 }) { // on the frame's own thread, and on the device's
+        SCOPED_TRACE(request);
+        OnEvent("OnAuditTrailEvent",
+            [&] { EXPECT_FALSE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrepareToRelease(answer); })); });
+        EXPECT_TRUE(Manage(Offline, request, u"Note"));
+        ASSERT_TRUE(HasCalled());
+    }
 }
 
-// It hears that the functions have changed and thinks better of it, before the call that lends the channel has returned.
+// It hears of the changed functions and thinks better of it, before the call that lends the channel has returned.
 TEST_F(ConnectionThreads, KeepTheChannelUntilTheFrameHasLentIt)
 {
     ASSERT_TRUE(dtm.ReleaseCommunication());
     for (int i = 0; i < 20; ++i) {
         OnEvent("OnFunctionChanged", [&] {
-            EXPECT_FALSE(
-                IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrepareToReleaseCommunication(answer); }));
+            EXPECT_FALSE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrepareToReleaseCommunication(answer); }));
             EXPECT_FALSE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->ReleaseCommunication(answer); }));
             EXPECT_TRUE(Read(Trans1Deadband)) << "the device can be used at once";
         });

@@ -246,6 +246,40 @@ TEST_F(RequestsThreads, RecordsWhatTheDeviceHasTaken)
     EXPECT_THAT(takeEvents(), testing::IsEmpty());
 }
 
+// The user goes on working, and stops the valve, while the frame writes down the first entry.
+TEST_F(RequestsThreads, KeepTheAuditTrailAndTheDeviceApart)
+{
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(Finish());
+    for (const OLECHAR* value : { u"3", u"4" })
+        EXPECT_EQ("", Enter(Offline, Trans1Deadband, value));
+    frame->TakeCalls();
+    TakeRequests();
+    std::vector<std::string> events;
+    frame->onCall = [&](const std::string& call) {
+        if (!call.starts_with("OnAuditTrailEvent"))
+            return;
+        events.push_back(call);
+        if (events.size() == 1) {
+            Platform::Sleep(150);
+            EXPECT_TRUE(Manage(Offline, 2, {}));
+            EXPECT_EQ("", Enter(Online, CalibrationCommandRequest, u"255"));
+            VARIANT_BOOL unused = VARIANT_FALSE;
+            EXPECT_EQ(S_OK,
+                GetAccess()->RequestParameterWrite(
+                    Online, nullptr, LONG(CalibrationCommandRequest), VARIANT_TRUE, &unused));
+        } else if (events.size() == 2) {
+            EXPECT_THAT(TakeRequests(), Contains("WriteRequest 2/180")) << "the abort waits for no entry";
+        }
+    };
+    EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
+    EXPECT_TRUE(Write(Trans1Deadband));
+    EXPECT_TRUE(Finish());
+    EXPECT_THAT(events,
+        testing::ElementsAre(HasSubstr("display=\"2.0"), HasSubstr("display=\"3.0"), HasSubstr("display=\"4.0"),
+            HasSubstr("255"), HasSubstr("All is done")));
+}
+
 // The user has changed one value of a record and thought better of it.
 TEST_F(RequestsThreads, WriteNothingThatWasEnteredAndNeverApplied)
 {

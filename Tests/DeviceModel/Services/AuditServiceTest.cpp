@@ -27,7 +27,7 @@ TEST_F(AuditService, SendsEventsInsideATransaction)
     service.LogStandardEvent(u"<standard/>");
     service.CommitCachedEvents();
     service.CommitCachedEvents();
-    EXPECT_TRUE(service.StopTransaction());
+    service.StopTransaction();
     service.LogStandardEvent(u"<late/>");
     EXPECT_THAT(frame->TakeCalls(),
         ElementsAre("OnStartTransaction SYS", "OnAuditTrailEvent SYS|<standard/>", "OnAuditTrailEvent SYS|<first/>",
@@ -41,15 +41,20 @@ TEST_F(AuditService, DropsWhatCannotBeSent)
     service.CommitCachedEvents();
     service.Start();
     frame->answer = VARIANT_FALSE;
-    EXPECT_FALSE(service.StartTransaction());
+    EXPECT_TRUE(service.StartTransaction());
+    service.LogStandardEvent(u"<refused/>");
+    service.LogStandardEvent(u"<refused/>");
     frame->answer = VARIANT_TRUE;
+    service.StopTransaction();
     service.LogEvent(u"<lost/>", true);
     service.CommitCachedEvents();
     service.LogEvent(u"<discarded/>", true);
     service.DiscardCachedEvents();
     EXPECT_TRUE(service.StartTransaction());
     service.CommitCachedEvents();
-    EXPECT_THAT(frame->calls, ElementsAre("OnStartTransaction SYS", "OnStartTransaction SYS"));
+    service.LogStandardEvent(u"<welcome/>");
+    EXPECT_THAT(frame->calls,
+        ElementsAre("OnStartTransaction SYS", "OnStartTransaction SYS", "OnAuditTrailEvent SYS|<welcome/>"));
 }
 
 using AuditServiceThreads = AuditService;
@@ -62,7 +67,7 @@ TEST_F(AuditServiceThreads, LosesNoEventOfThreadsThatLogAtTheSameTime)
         for (int i = 0; i < Rounds; ++i) {
             EXPECT_TRUE(service.StartTransaction());
             service.LogStandardEvent(u"<event/>");
-            EXPECT_TRUE(service.StopTransaction());
+            service.StopTransaction();
             PumpMessagesExceptInput();
         }
     };
@@ -82,6 +87,56 @@ TEST_F(AuditServiceThreads, LosesNoEventOfThreadsThatLogAtTheSameTime)
         isInside = isEvent || call.starts_with("OnStart");
     }
     EXPECT_EQ(2 * Rounds, events);
+}
+
+// Each entry takes the frame long, and it knows one transaction at a time.
+TEST_F(AuditServiceThreads, LetsEventsWaitForASlowFrame)
+{
+    service.Start();
+    const auto log = [&](const OLECHAR* event) {
+        EXPECT_TRUE(service.StartTransaction());
+        service.LogStandardEvent(event);
+        service.StopTransaction();
+    };
+    bool isOpen = false;
+    const auto answer = [&](const std::string& call) {
+        frame->answer = ToVariantBool(call.starts_with("OnStart") != isOpen);
+        if (!call.starts_with("OnAudit"))
+            isOpen = call.starts_with("OnStart");
+        else
+            EXPECT_TRUE(isOpen);
+    };
+    for (const bool isOnWorker : { true, false }) {
+        SCOPED_TRACE(isOnWorker);
+        std::unique_ptr<Platform::Thread> other;
+        frame->onCall = [&](const std::string& call) {
+            answer(call);
+            if (call != "OnStartTransaction SYS" || other)
+                return;
+            // On another thread, and by a frame that calls the DTM before it has answered.
+            const std::uint32_t start = Platform::GetTickCount();
+            other = Platform::Thread::Start([&] {
+                CoInitialize();
+                log(u"<second/>");
+                CoUninitialize();
+            });
+            EXPECT_EQ(0u, Platform::WaitForOne(*other, LongWait)) << "nobody waits for the frame";
+            log(u"<third/>");
+            EXPECT_LT(Platform::GetTickCount() - start, 3000u);
+            Platform::Sleep(150);
+        };
+        const auto begin = [&] { log(u"<first/>"); };
+        if (isOnWorker)
+            RunOnWorker(begin);
+        else
+            begin();
+        std::vector<std::string> events = frame->TakeCalls();
+        std::erase_if(events, [](const std::string& call) { return !call.starts_with("OnAudit"); });
+        EXPECT_THAT(events,
+            ElementsAre(
+                "OnAuditTrailEvent SYS|<first/>", "OnAuditTrailEvent SYS|<second/>", "OnAuditTrailEvent SYS|<third/>"));
+        EXPECT_FALSE(isOpen);
+    }
 }
 
 }
