@@ -1,5 +1,7 @@
 #include "DTMCore/Requests/CommandQueue.h"
 
+#include "DTM/Foundation/Threads/AutoLock.h"
+
 #include <cstdint>
 #include <utility>
 #include <vector>
@@ -22,8 +24,17 @@ void CCommandQueue::Start()
 
 bool CCommandQueue::Push(CommandRequest request)
 {
-    if (m_isStopping && !request.isLocal)
-        return false;
+    if (!request.isLocal)
+        return !m_isStopping && Enqueue(std::move(request));
+    const CAutoLock lock(m_lock);
+    if (!m_isThreadEnding)
+        return Enqueue(std::move(request));
+    m_late.push_back(std::move(request));
+    return true;
+}
+
+bool CCommandQueue::Enqueue(CommandRequest request)
+{
     const bool isFirst = request.isFirst;
     if (!request.isUrgent && !isFirst)
         return m_requests.PushBack(std::move(request));
@@ -97,6 +108,22 @@ void CCommandQueue::Stop(const std::function<void()>& last, const std::function<
         if (last && m_requests.PushBack({ .run = last }) && pushMark())
             isBusy(Platform::Infinite);
     }
-    m_requests.Stop(pumpMessages);
+    EndThread(pumpMessages);
     m_isStopping = false;
+}
+
+void CCommandQueue::EndThread(bool pumpMessages)
+{
+    {
+        const CAutoLock lock(m_lock);
+        m_isThreadEnding = true;
+    }
+    m_requests.Stop(pumpMessages);
+    const CAutoLock lock(m_lock);
+    m_isThreadEnding = false;
+    if (m_late.empty())
+        return;
+    LogFailureOf({}, HERE, [&] { Start(); });
+    for (CommandRequest& request : std::exchange(m_late, {}))
+        Enqueue(std::move(request));
 }

@@ -13,6 +13,7 @@
 #include <memory>
 #include <optional>
 #include <utility>
+#include <vector>
 
 enum class ECommand { Read, Write, Method, Other };
 
@@ -63,7 +64,7 @@ public:
 
     // Takes only local requests from now on, drops the others, and ends the thread after the last request. The request
     // under way is cancelled by a function that is called, on this thread, until it has ended. Calls into this thread
-    // are served meanwhile, its messages on demand.
+    // are served meanwhile, its messages on demand. Local requests that come too late begin a new thread.
     void Stop(const std::function<void()>& last, const std::function<void()>& cancel, bool pumpMessages);
     bool IsStopping() const { return m_isStopping; }
     // A queue that is shut down cannot be started.
@@ -72,11 +73,16 @@ public:
 
 private:
     template <class Condition> void Withdraw(Condition condition);
+    bool Enqueue(CommandRequest request);
+    void EndThread(bool pumpMessages);
 
     std::chrono::steady_clock::time_point m_requestTime;
     std::atomic<bool> m_isAskingUser = false;
     std::atomic<std::uint32_t> m_threadId = 0; // the device's
     std::atomic<bool> m_isStopping = false;
     std::atomic<bool> m_isShutDown = false;
+    Platform::CriticalSection m_lock; // guards the two below
+    bool m_isThreadEnding = false;
+    std::vector<CommandRequest> m_late; // local ones, since then
     Threading::CWorkerQueue<CommandRequest> m_requests; // last: its thread ends first
 };

@@ -166,6 +166,29 @@ TEST_F(RequestsThreads, KeepsAppliedEditsWhenTheFrameEndsTheConnection)
     EXPECT_EQ("2.0", GetValue(Offline, Trans1Deadband));
 }
 
+// They come while the DTM disconnects, and while the frame writes down the one before.
+TEST_F(RequestsThreads, RecordsNotesThatComeWhileTheConnectionEnds)
+{
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(Finish());
+    const auto isNoted = [&](const char* note) {
+        return std::ranges::any_of(frame->calls, [&](const std::string& call) { return call.find(note) != call.npos; });
+    };
+    frame->onCall = [&](const std::string& call) {
+        if (call.find("First") == call.npos)
+            return;
+        Platform::Sleep(50);
+        EXPECT_TRUE(Manage(Offline, 11, u"Second"));
+    };
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(100); });
+    TakeRequests();
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrepareToReleaseCommunication(answer); }));
+    EXPECT_TRUE(ServeUntil([&] { return !TakeRequests().empty(); }));
+    EXPECT_TRUE(Manage(Offline, 11, u"First"));
+    EXPECT_TRUE(ServeUntil([&] { return isNoted("Second"); }));
+    EXPECT_TRUE(Hears("OnPreparedToReleaseCommunication FV 7"));
+}
+
 // The user closes the project while it prints what the device holds.
 TEST_F(RequestsThreads, CanEndInTheMiddleOfADocument)
 {
