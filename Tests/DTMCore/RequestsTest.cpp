@@ -160,7 +160,11 @@ TEST_F(RequestsThreads, KeepsAppliedEditsWhenTheFrameEndsTheConnection)
     EXPECT_EQ("", Enter(Offline, Trans1Deadband, u"2"));
     EXPECT_TRUE(Read(Trans1Deadband));
     EXPECT_TRUE(Manage(Offline, 2, {}));
+    EXPECT_TRUE(Hears("1 <DTMInfo dataSetState='validModified' />")) << "there is something to download";
+    EXPECT_TRUE(Read(Func1TargetMode));
+    EXPECT_TRUE(Manage(Online, 11, u"Note"));
     EXPECT_TRUE(dtm.ReleaseCommunication());
+    EXPECT_THAT(frame->calls, Contains(HasSubstr("Note")));
     EXPECT_TRUE(Manage(Offline, 3, {}));
     EXPECT_TRUE(Finish());
     EXPECT_EQ("2.0", GetValue(Offline, Trans1Deadband));
@@ -238,6 +242,25 @@ TEST_F(RequestsThreads, WritesAnAbortBeforeEverythingElse)
     enter(u"255");
     write(VARIANT_TRUE);
     EXPECT_TRUE(Hears("105 199"));
+}
+
+// Also while the DTM has just been connected and reads what it does not know yet.
+TEST_F(RequestsThreads, WritesAnAbortWhileItReadsTheDataSet)
+{
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(2); });
+    control->onUpdate = [&] {
+        if (control->updates.back() != "141 ")
+            return;
+        EXPECT_EQ("", Enter(Online, CalibrationCommandRequest, u"255"));
+        VARIANT_BOOL unused = VARIANT_FALSE;
+        EXPECT_EQ(S_OK,
+            GetAccess()->RequestParameterWrite(
+                Online, nullptr, LONG(CalibrationCommandRequest), VARIANT_TRUE, &unused));
+    };
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(Hears("106 199"));
+    EXPECT_EQ(0, Count("142 success"));
+    EXPECT_TRUE(Hears("142 success"));
 }
 
 // The frame's audit trail tells what the device has taken, and nobody can read an access code again.

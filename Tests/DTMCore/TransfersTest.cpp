@@ -59,8 +59,12 @@ TEST_F(TransfersThreads, ObeyACancelWhetherTheyRunOrWait)
     EXPECT_TRUE(Hears("503 Canceled")) << "at once";
     EXPECT_EQ(0, Count("502 Success"));
     SetFault("WriteRequest", EBusFault::DeviceError);
+    VARIANT_BOOL isUnlocked = VARIANT_FALSE;
+    dtm.As<IDTMBaseServices>()->UnlockDataSet(&isUnlocked); // of the user interface
+    EXPECT_EQ(0, Count("UnlockDataSet FV 7"));
     EXPECT_TRUE(Cancel(u"A"));
     EXPECT_TRUE(Hears("502 Canceled")) << "also when it fails then";
+    EXPECT_EQ(1, Count("UnlockDataSet FV 7"));
     SetFault({}, EBusFault::None);
     EXPECT_THAT(frame->calls, Not(Contains(HasSubstr("loadFinished"))));
     EXPECT_TRUE(Cancel(u"A")) << "too late";

@@ -39,6 +39,12 @@ TEST_F(CommunicationService, TransfersWhatMayBeTransferred)
         Request(ECommunicationRequest::Write, entry.parameterId);
         EXPECT_EQ(entry.writing, communication.TakeTransfers()) << entry.parameterId;
     }
+    // Somebody may have changed the unit at the device.
+    Request(ECommunicationRequest::Read, Level);
+    EXPECT_THAT(communication.TakeTransfers(), ElementsAre("read 10"));
+    online.GetPrimitiveParameter(Unit).RenewTimeStamp(CParameterBase::GetCurrentTimeStamp() - 61);
+    Request(ECommunicationRequest::Read, Level);
+    EXPECT_THAT(communication.TakeTransfers(), ElementsAre("read 12", "read 10"));
     communication.ReadParameter(Local);
     EXPECT_THAT(communication.transfers, IsEmpty());
     EXPECT_EQ("258", Show(online, Level));
@@ -107,6 +113,7 @@ TEST_F(CommunicationService, WritesWhatWasRequested)
     frame->calls.clear();
     EXPECT_EQ("Request denied", FailureOf([&] { second->Send(); }));
     EXPECT_EQ(std::optional(false), communication.IsWritten(Value));
+    EXPECT_EQ("3.50", Show(online, Value)) << "the device's own";
     communication.hasAccess = true;
     second = communication.RequestWrite(Value);
     second.reset();
