@@ -48,10 +48,11 @@ bool CDTMCoreImpl::Callback_SetCommunication()
     SCoreDevice& device = GetDevice();
     device.identity.Forget();
     device.model.GetOnlineConsistencyService()->Invalidate();
-    m_connection.Open(*this, m_busInformation.GetBusAddress());
+    m_connection.Open(*this);
     device.model.GetCommunicationService()->GetOptimizer()->Clear();
     m_requests.Start();
-    if (!m_requests.Push({ .run = [this] { m_connection.Attach(); }, .isFirst = true })) {
+    if (!m_requests.Push(
+            { .run = [this] { m_connection.Attach(m_busInformation.GetBusAddress()); }, .isFirst = true })) {
         m_connection.Terminate();
         return false;
     }

@@ -2,16 +2,15 @@
 
 #include "DTM/Foundation/Failures/FailureFrames.h"
 
-void CDeviceConnection::Open(IDTMStatus& status, std::uint8_t busAddress)
+CDeviceConnection::CDeviceConnection()
 {
-    m_provider.Initialize(&status);
     m_access.SetCommunicationProvider(&m_provider);
     m_device.SetDPV1Access(&m_access);
-    m_device.SetBusAddress(busAddress);
 }
 
-void CDeviceConnection::Attach()
+void CDeviceConnection::Attach(std::uint8_t busAddress)
 {
+    m_device.SetBusAddress(busAddress);
     m_provider.AttachToCurrentThread();
     m_isAttached = true;
 }

@@ -9,10 +9,11 @@
 // The way to the device while the frame lends the DTM a channel.
 class CDeviceConnection {
 public:
+    CDeviceConnection();
     // The status object, which must give access to the frame too, is not owned.
-    void Open(IDTMStatus& status, std::uint8_t busAddress);
+    void Open(IDTMStatus& status) { m_provider.Initialize(&status); }
     // The thread that uses the device holds the channel meanwhile.
-    void Attach();
+    void Attach(std::uint8_t busAddress);
     // Only then may that thread use the device. On this thread alone.
     bool IsAttached() const { return m_isAttached && !m_device.IsLeft(); }
     // Nobody uses the device from now on, until MoveTo. Any thread.

@@ -6,6 +6,7 @@
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/Types/EnumParameter.h"
 #include "DeviceModel/Profibus/ProfibusCommunicationService.h"
@@ -110,6 +111,7 @@ bool CProfibusPAIdentificationService::ReadAndCompare()
 
 bool CProfibusPAIdentificationService::Compare() const
 {
+    const CAutoLock lock(*m_parameters.GetLock());
     const auto find = [this](std::uint32_t parameterId) -> const CPrimitiveParameter* {
         return parameterId != 0 ? &m_parameters.GetPrimitiveParameter(parameterId) : nullptr;
     };
