@@ -52,16 +52,17 @@ TEST_F(TransfersThreads, TellWhatWentWrong)
 
 TEST_F(TransfersThreads, ObeyACancelWhetherTheyRunOrWait)
 {
+    VARIANT_BOOL isUnlocked = VARIANT_FALSE;
+    dtm.As<IDTMBaseServices>()->UnlockDataSet(&isUnlocked); // the user interface has locked it
+    frame->TakeCalls();
     positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(5); });
     EXPECT_TRUE(Download(u"A"));
     EXPECT_TRUE(Upload(u"B"));
     EXPECT_TRUE(Cancel(u"B"));
     EXPECT_TRUE(Hears("503 Canceled")) << "at once";
     EXPECT_EQ(0, Count("502 Success"));
+    EXPECT_TRUE(Hears("LockDataSet FV 7"));
     SetFault("WriteRequest", EBusFault::DeviceError);
-    VARIANT_BOOL isUnlocked = VARIANT_FALSE;
-    dtm.As<IDTMBaseServices>()->UnlockDataSet(&isUnlocked); // of the user interface
-    EXPECT_EQ(0, Count("UnlockDataSet FV 7"));
     EXPECT_TRUE(Cancel(u"A"));
     EXPECT_TRUE(Hears("502 Canceled")) << "also when it fails then";
     EXPECT_EQ(1, Count("UnlockDataSet FV 7"));
