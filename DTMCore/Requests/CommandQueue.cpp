@@ -27,7 +27,7 @@ bool CCommandQueue::Push(CommandRequest request)
     if (!request.isLocal)
         return !m_isStopping && Enqueue(std::move(request));
     const CAutoLock lock(m_lock);
-    if (!m_isThreadEnding)
+    if (!m_isThreadEnding || m_isShutDown)
         return Enqueue(std::move(request));
     m_late.push_back(std::move(request));
     return true;
