@@ -9,7 +9,24 @@
 #include "DeviceModel/Profibus/ProfibusPAIdentificationService.h"
 #include "Platform/Text/Format.h"
 
+#include <algorithm>
+#include <iterator>
+#include <optional>
+
 constexpr std::int32_t HighestIndex = 254; // of a slot
+
+// None when the device has answered, but not with what was asked for.
+static std::optional<CBusTrouble::EKind> FindTrouble(
+    const CProfibusPAUtilities& device, bool hadConnection, const CBaseException& failure)
+{
+    using enum CBusTrouble::EKind;
+    if (!device.IsConnected())
+        return hadConnection ? ConnectionLost : NoConnection;
+    constexpr std::uint16_t Silence[]
+        = { ErrorCode::NoResponse, ErrorCode::FdtCommunicationError, ErrorCode::RequestDenied, ErrorCode::ComError };
+    const bool isSilent = std::ranges::find(Silence, failure.GetErrorCode()) != std::end(Silence);
+    return isSilent ? std::optional(NoAnswer) : std::nullopt;
+}
 
 CProfibusCommunicationService::CProfibusCommunicationService(IParameters& parameters, ICommonServices& commonServices,
     IDTMNotification& notification, IDTMStatus& status, IUINotification* controls)
@@ -25,6 +42,11 @@ void CProfibusCommunicationService::AddDeviceCommunication(CProfibusPAUtilities*
         return;
     LogError(u"Wrong interfaces were passed into AddDeviceCommunication.");
     m_notification.SignalError(GetLanguageText(u"COMMUNICATION_SERVICE_CORRUPTED_COMMUNICATION_NOT_WORKING"));
+}
+
+CBusTrouble* CProfibusCommunicationService::GetBusTrouble() const
+{
+    return m_device != nullptr ? &m_device->GetTrouble() : nullptr;
 }
 
 const CProfibusCommandBlock* CProfibusCommunicationService::FindCommand(
@@ -95,12 +117,15 @@ CCommunicationService::ETransfer CProfibusCommunicationService::UseDevice(
     // Whoever fails to ask the device has reported it. Should the connection be lost after that, the command fails.
     const bool isRightDevice = m_identification != nullptr && m_identification->EnsureRightDevice();
     SProfibusAddress address;
+    const bool wasConnected = isRightDevice || m_device->IsConnected();
+    const std::uint32_t formerConnection = m_device->GetConnectionNumber();
     try {
         if (!isRightDevice && !m_device->IsConnected())
             m_device->QuickConnect();
         SetIsCommunicating(true);
         address = ResolveAddress(command);
         const ETransfer result = body(address);
+        m_device->GetTrouble().OnAnswer();
         SetIsCommunicating(false);
         return result;
     } catch (const CBaseException& failure) {
@@ -109,7 +134,12 @@ CCommunicationService::ETransfer CProfibusCommunicationService::UseDevice(
         LogError(isWrite ? u"Error writing to device." : u"Error reading from device.",
             FormatText(isWrite ? WriteFailed : ReadFailed, command.GetName(), command.GetCommandId(), address.slot,
                 address.index));
-        SignalSyncronizerCommunicationError(failure);
+        // The bus may have ended a new connection before anybody could use it.
+        const bool hadConnection = wasConnected || m_device->GetConnectionNumber() != formerConnection;
+        const auto trouble = FindTrouble(*m_device, hadConnection, failure);
+        if (!trouble)
+            m_device->GetTrouble().OnAnswer();
+        SignalSyncronizerCommunicationError(failure, trouble && !m_device->GetTrouble().OnFailure(*trouble));
     } catch (...) {
         SetIsCommunicating(false);
         throw;

@@ -24,6 +24,7 @@ public:
 private:
     ETransfer TransferReadCommand(const CCommandIdentifier& identifier) override;
     ETransfer TransferWriteCommand(const CCommandIdentifier& identifier, const RecordSource& getRecord) override;
+    CBusTrouble* GetBusTrouble() const override;
     // Null, with a log entry, when there is none or one of the other direction.
     const CProfibusCommandBlock* FindCommand(const CCommandIdentifier& identifier, bool isWrite);
     // Owns the device, connects and makes sure of it, then gives the command's address to the body, whose answer is

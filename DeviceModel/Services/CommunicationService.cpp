@@ -1,5 +1,6 @@
 #include "DeviceModel/Services/CommunicationService.h"
 
+#include "DTM/Communication/Profibus/BusTrouble.h"
 #include "DTM/Foundation/AtScopeEnd.h"
 #include "DTM/Foundation/AutoFlag.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
@@ -23,6 +24,7 @@ constexpr const OLECHAR* WriteFailedLogText = u"Error writing parameter";
 constexpr std::int64_t FreshUnitSeconds = 60;
 constexpr std::int64_t FreshRecordSeconds = 5;
 constexpr const OLECHAR* WriteFailedKey = u"ERROR_WRITING_PARAM";
+constexpr const OLECHAR* ReadFailedKey = u"COMMUNICATION_SERVICE_ERROR_READING_PARAM";
 
 class CCommunicationService::CWriteRequest final : public IWriteRequest {
 public:
@@ -393,14 +395,21 @@ void CCommunicationService::Write(const CCommandIdentifier& command, const Recor
         throw CBaseException(HERE, ErrorCode::RequestDenied, {});
 }
 
+bool CCommunicationService::IsBusInTrouble() const
+{
+    const CBusTrouble* trouble = GetBusTrouble();
+    return trouble != nullptr && trouble->IsPresent();
+}
+
 void CCommunicationService::ReportFailure(
-    std::uint32_t parameterId, const OLECHAR* logText, const OLECHAR* messageKey) const
+    std::uint32_t parameterId, const OLECHAR* logText, const OLECHAR* messageKey, bool isKnown) const
 {
     const _bstr_t message = m_parameters.HasParameter(parameterId)
         ? FormatText(GetLanguageText(messageKey), GetLanguageText(m_parameters.GetParameter(parameterId)->GetLabel()))
         : FormatText(GetLanguageText(u"COMMUNICATION_SERVICE_PARAM_NOT_EXIST"), parameterId);
     LogError(logText, message);
-    m_notification.SignalError(message);
+    if (!isKnown)
+        m_notification.SignalError(message);
 }
 
 template <class Body>
@@ -410,14 +419,16 @@ void CCommunicationService::ReportFailureOf(std::uint32_t parameterId, const Sou
     CBaseException failure = CaptureFailure(here, body);
     if (!failure.HasError())
         return;
-    ReportFailure(parameterId, logText, messageKey);
+    const bool isKnown
+        = IsBusInTrouble() && (messageKey == ReadFailedKey || !GetBusTrouble()->OnUnwritten(parameterId));
+    ReportFailure(parameterId, logText, messageKey, isKnown);
     ClearOptimizer();
     failure.Throw(here);
 }
 
 void CCommunicationService::Read(std::uint32_t parameterId, ESkippedRead skippedRead)
 {
-    ReportFailureOf(parameterId, HERE, u"Error reading parameter", u"COMMUNICATION_SERVICE_ERROR_READING_PARAM", [&] {
+    ReportFailureOf(parameterId, HERE, u"Error reading parameter", ReadFailedKey, [&] {
         const bool hasCommand = m_selector->HasReadCommand(parameterId);
         bool isRead = hasCommand;
         if (!hasCommand || m_parameters.HasParameter(parameterId)) {
@@ -555,15 +566,14 @@ void CCommunicationService::SetIsCommunicating(bool isCommunicating)
     });
 }
 
-void CCommunicationService::SignalSyncronizerCommunicationError(const CBaseException& failure)
+void CCommunicationService::SignalSyncronizerCommunicationError(const CBaseException& failure, bool isKnown)
 {
-    constexpr const OLECHAR* Text = u"Error during communication with synchronizer!";
-    LogError(Text, failure.Format(u"%s %m %d"));
-    m_notification.SignalError(GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"));
+    LogError(u"Error during communication with synchronizer!", failure.Format(u"%s %m %d"));
+    if (!isKnown)
+        m_notification.SignalError(GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"));
     ClearOptimizer();
     SetIsCommunicating(false);
-    // The device itself has refused: whoever reads many records can go on with the next one.
-    if (failure.GetErrorCode() == ErrorCode::Dpv1Error)
-        throw CBaseException(HERE, ErrorCode::Dpv1Error, failure.GetDescription());
-    throw CBaseException(HERE, _bstr_t(Text), {});
+    // Whoever reads many records can go on with the next one when the device itself has refused.
+    const std::uint16_t code = IsBusInTrouble() ? std::uint16_t { ErrorCode::NoResponse } : failure.GetErrorCode();
+    throw CBaseException(HERE, code, failure.GetDescription());
 }

@@ -13,6 +13,7 @@
 #include <utility>
 #include <vector>
 
+class CBusTrouble;
 class IDTMNotification;
 class IParameters;
 class IUINotification;
@@ -71,8 +72,10 @@ protected:
     void ExecuteActions(const std::vector<CTransactionItem>& items, EParameterAction action);
     // Tells the controls of a change.
     void SetIsCommunicating(bool isCommunicating);
-    // Reports a failure of the bus, then throws.
-    [[noreturn]] void SignalSyncronizerCommunicationError(const CBaseException& failure);
+    // Reports a failure of the bus or of an answer, unless the frame knows of it, then throws.
+    [[noreturn]] void SignalSyncronizerCommunicationError(const CBaseException& failure, bool isKnown);
+    // Null: nobody keeps it.
+    virtual CBusTrouble* GetBusTrouble() const { return nullptr; }
     void ClearOptimizer();
     void LogError(const _bstr_t& text, const _bstr_t& details = {}) const;
 
@@ -115,7 +118,9 @@ private:
     void ReadDependentParameters(std::uint32_t parameterId);
     void ReadUnitParameters(const std::vector<CTransactionItem>& items);
     bool ExecuteAction(std::uint32_t parameterId, EParameterAction action);
-    void ReportFailure(std::uint32_t parameterId, const OLECHAR* logText, const OLECHAR* messageKey) const;
+    bool IsBusInTrouble() const;
+    void ReportFailure(
+        std::uint32_t parameterId, const OLECHAR* logText, const OLECHAR* messageKey, bool isKnown = false) const;
     template <class Body>
     void ReportFailureOf(std::uint32_t parameterId, const SourceLocation& here, const OLECHAR* logText,
         const OLECHAR* messageKey, const Body& body);

@@ -52,7 +52,6 @@ TEST_F(RequestsThreads, UsesNoDeviceThatIsNotItsOwn)
 TEST_F(RequestsThreads, MakeSureOfTheDeviceOnEachConnection)
 {
     const char* const busFailure = "The communication with the device has failed";
-    const char* const notRead = "could not be read from the device";
     const char* const notWritten = "could not be written to the device";
     const struct {
         const char* name;
@@ -62,8 +61,9 @@ TEST_F(RequestsThreads, MakeSureOfTheDeviceOnEachConnection)
         std::vector<const char*> checks; // that the online control sees
     } cases[] = {
         { "same device", "Y6 PA", nullptr, {}, {} },
-        { "dead bus", "Y6 PA", "ConnectRequest", { busFailure, notRead, notWritten }, {} },
-        { "silent device", "Y6 PA", "ReadRequest", { busFailure, notRead, notWritten }, {} },
+        { "dead bus", "Y6 PA", "ConnectRequest", { busFailure, notWritten }, {} },
+        { "same device after that", "Y6 PA", nullptr, {}, {} },
+        { "silent device", "Y6 PA", "ReadRequest", { busFailure, notWritten }, {} },
         { "same device again", "Y6 PA", nullptr, {}, {} },
         { "another device", "Another", nullptr, { "is of another type", notWritten }, { "150 ", "151 2" } },
         { "still the other one", "Another", nullptr, { notWritten }, {} },

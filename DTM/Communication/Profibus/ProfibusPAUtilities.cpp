@@ -29,6 +29,7 @@ void CProfibusPAUtilities::SetBusAddress(std::uint8_t busAddress)
     GetAccess(HERE).SetConnectionParameters(busAddress, 0, {});
     m_isBusAddressSet = true;
     m_isLeft = false;
+    m_trouble = {};
 }
 
 bool CProfibusPAUtilities::IsConnected() const { return m_access != nullptr && m_access->IsConnected(); }

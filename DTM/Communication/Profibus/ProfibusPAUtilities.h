@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DTM/Communication/Profibus/BlockDirectory.h"
+#include "DTM/Communication/Profibus/BusTrouble.h"
 #include "DTM/Foundation/Failures/BaseException.h"
 #include "Platform/Text/Bstr.h"
 
@@ -33,6 +34,9 @@ public:
     // device may be there the next time.
     SProfibusAddress GetBlockAddressFromBlockTypeAndNumber(EPABlockType type, std::uint8_t number);
 
+    // What its users have met with since the bus address was set. On the thread that uses the device.
+    CBusTrouble& GetTrouble() { return m_trouble; }
+
     // Exclusive use of the device by the calling thread, which may take it again; false when the time is over.
     bool ObtainOwnership(std::int32_t milliseconds);
     void ReleaseOwnership();
@@ -44,6 +48,7 @@ private:
     CDPV1AccessSynchron* m_access = nullptr;
     bool m_isBusAddressSet = false;
     std::atomic<bool> m_isLeft = false;
+    CBusTrouble m_trouble;
     std::optional<CBlockDirectory> m_directory; // of that connection
     std::uint32_t m_directoryConnection = 0;
 };

@@ -70,6 +70,7 @@ TEST_F(ProfibusCommunicationThreads, TellsEveryFailedTransfer)
             channel.faultyRequest = entry.request;
             channel.fault = entry.fault;
         });
+        device.SetBusAddress(1); // so that the frame hears of each
         access.SetTimeouts(LongWait, entry.fault == EBusFault::Silent ? 50 : LongWait, LongWait);
         frame->calls.clear();
         RunOnWorker([&] {
