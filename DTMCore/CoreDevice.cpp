@@ -24,7 +24,7 @@ SCoreDevice::SCoreDevice(const SEnvironment& environment, const _bstr_t& deviceT
     model.InitializeModel(OfflineControl, OnlineControl);
     model.GetProfibusIdentificationService()->SetWrongDeviceHandler(
         [this](bool isReported) { identity.OnWrongDevice(isReported); });
-    model.GetCommunicationService()->SetUrgentWork([&requests = environment.requests] { requests.RunFirst(); });
+    model.GetCommunicationService()->SetUrgentWork([this] { identity.GiveWay(); });
     // A slow frame must not keep an abort from the device.
     model.GetAuditService()->SetUrgentWork([&requests = environment.requests] { requests.RunFirstIfPossible(); });
     model.GetCommunicationService()->SetWrittenHandler(

@@ -146,6 +146,7 @@ void CDTMCoreImpl::ReleaseDevice()
 void CDTMCoreImpl::CancelRunningRequest()
 {
     SCoreDevice& device = GetDevice();
+    m_connection.GetDevice().EndWaits();
     device.transfers.CancelAll();
     device.model.GetOnlineConsistencyService()->Cancel();
     device.model.GetDocumentationService()->StopReading();

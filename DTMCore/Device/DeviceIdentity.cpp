@@ -40,6 +40,8 @@ bool CDeviceIdentity::ReadIdentification(IIdentificationService& service)
 
 bool CDeviceIdentity::Check(bool tellsSuccess)
 {
+    if (tellsSuccess)
+        GiveWay(); // a request of its own
     CUIManager& controls = m_dtm.GetUIManager();
     const bool wasRefused = m_identity.exchange(EDeviceIdentity::Checking) == EDeviceIdentity::Refused;
     const bool isKnown = wasRefused && !tellsSuccess;
@@ -96,6 +98,15 @@ bool CDeviceIdentity::IsRefusalOver() const
     return m_identity == EDeviceIdentity::Refused && m_requests.GetRequestTime() > m_refusalTime;
 }
 
+bool CDeviceIdentity::MayConnect() const { return m_connection.GetDevice().MayConnect(); }
+
+void CDeviceIdentity::GiveWay()
+{
+    if (HasDevice() && !MayConnect())
+        m_connection.GetDevice().WaitToConnect();
+    m_requests.RunFirst();
+}
+
 bool CDeviceIdentity::EnsureDevice()
 {
     if (!HasDevice())
@@ -107,7 +118,8 @@ bool CDeviceIdentity::EnsureDevice()
 
 bool CDeviceIdentity::Ensure()
 {
-    if (!EnsureDevice())
+    GiveWay();
+    if (m_requests.IsStopping() || !EnsureDevice())
         return false;
     IOnlineConsistencyService* consistency = m_model.GetOnlineConsistencyService();
     if (consistency != nullptr && !consistency->IsConsistent() && !consistency->CreateConsistentOnlineDataSet()) {

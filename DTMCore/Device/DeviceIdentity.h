@@ -37,8 +37,13 @@ public:
     // the device must not be used. A refusal holds for the requests that were made before it alone; later ones have the
     // device checked again, of which nobody hears unless it is the right one now.
     bool Ensure();
-    // The same without the reading.
+    // The same without the reading, for what has to be first.
     bool EnsureDevice();
+    // Between two steps of a long request: waits for a bus that has just ended or refused the connection, and then lets
+    // pass what has to be first.
+    void GiveWay();
+    // The device is connected, or may be at once.
+    bool MayConnect() const;
     // For the request under way.
     EDeviceIdentity Get() const { return IsRefusalOver() ? EDeviceIdentity::Unknown : m_identity.load(); }
     void Forget() { m_identity = EDeviceIdentity::Unknown; }

@@ -174,10 +174,14 @@ bool CEditSessions::QueueRead(std::uint32_t parameterId, const _bstr_t& context,
         // One that has waited while the device could not be used would only begin the whole check anew.
         if (failures != m_failures)
             return;
-        if (m_identity.Ensure())
+        bool isUsable = false;
+        const CAtScopeEnd count([&] {
+            if (!isUsable || !m_identity.MayConnect()) // the bus has ended the new connection at once
+                ++m_failures;
+        });
+        isUsable = m_identity.Ensure();
+        if (isUsable)
             m_model.GetCommunicationService()->HandleCommunicationRequest({ ECommunicationRequest::Read, parameterId });
-        else
-            ++m_failures;
     };
     return m_requests.Push({ .run = read, .kind = ECommand::Read, .context = context, .isUrgent = isUrgent });
 }
@@ -185,9 +189,16 @@ bool CEditSessions::QueueRead(std::uint32_t parameterId, const _bstr_t& context,
 bool CEditSessions::QueueWrite(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent)
 {
     const std::shared_ptr<IWriteRequest> request = m_model.GetCommunicationService()->RequestWrite(parameterId);
-    const auto write = [this, request, isUrgent] {
+    const auto write = [this, request, parameterId, isUrgent] {
+        const auto time = m_requests.GetRequestTime();
+        if (isUrgent)
+            m_urgentWrites[parameterId] = time;
         // What the online data set lacks can wait, an abort cannot.
-        if (isUrgent ? m_identity.EnsureDevice() : m_identity.Ensure())
+        if (!(isUrgent ? m_identity.EnsureDevice() : m_identity.Ensure()))
+            return;
+        if (m_urgentWrites[parameterId] > time)
+            request->Withdraw(); // overtaken while it had to wait: it must not follow what ends it
+        else
             request->Send();
     };
     if (isUrgent)

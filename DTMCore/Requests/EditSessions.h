@@ -4,7 +4,9 @@
 #include "Platform/Text/Bstr.h"
 
 #include <atomic>
+#include <chrono>
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -68,4 +70,6 @@ private:
     CModuleConfiguration& m_modules;
     std::atomic<std::uint32_t> m_limit = 100;
     std::atomic<std::uint32_t> m_failures = 0; // to make the device usable
+    // When the latest of each parameter was requested; on the device's thread.
+    std::map<std::uint32_t, std::chrono::steady_clock::time_point> m_urgentWrites;
 };

@@ -52,17 +52,15 @@ bool CProfibusPAIdentificationService::ReadIdentificationData()
 
 bool CProfibusPAIdentificationService::EnsureRightDevice()
 {
-    if (m_isAsking || !IsConfigured())
+    if (m_isAsking)
+        return m_communication.GetDeviceCommunication()->GetConnectionNumber() == m_askedConnection;
+    if (!IsConfigured())
         return false;
-    if (IsIdentified())
-        return true;
-    if (!ReadAndCompare()) {
+    if (!IsIdentified() && !ReadAndCompare()) {
         if (m_onWrongDevice)
             m_onWrongDevice(false);
         throw CBaseException(HERE, ErrorCode::RequestDenied, {});
     }
-    if (!IsIdentified())
-        throw CBaseException(HERE, ErrorCode::NoConnection, {});
     return true;
 }
 
@@ -95,17 +93,15 @@ bool CProfibusPAIdentificationService::ReadAndCompare()
     const CAtScopeEnd restore(
         [this, selected = m_parameters.GetSelectedVirtualMemoryId()] { m_parameters.SelectVirtualMemory(selected); });
     m_parameters.SelectVirtualMemory(OnlineStoreId);
-    std::uint32_t connection = 0; // that the first answer came over
+    const CProfibusPAUtilities& device = *m_communication.GetDeviceCommunication();
+    m_askedConnection = device.IsConnected() ? device.GetConnectionNumber() : device.GetConnectionNumber() + 1;
     for (const std::uint32_t parameterId : { m_deviceIdParameter, m_manufacturerIdParameter, m_thirdParameter }) {
-        if (parameterId == 0)
-            continue;
-        Read(parameterId);
-        if (connection == 0)
-            connection = m_communication.GetDeviceCommunication()->GetConnectionNumber();
+        if (parameterId != 0)
+            Read(parameterId);
     }
     if (!Compare())
         return false;
-    m_identifiedConnection = connection;
+    m_identifiedConnection = m_askedConnection;
     return true;
 }
 

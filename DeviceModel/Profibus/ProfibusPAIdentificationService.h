@@ -32,8 +32,9 @@ public:
     bool HasOtherAnswered() const { return m_hasOtherAnswered; }
 
     // Before a command uses the device: asks it once for each connection, as another one may be there the next time.
-    // True when it is connected and the right one; false when the caller may connect, as there is nothing to compare or
-    // the command is part of the question. Throws when the device does not answer or is another one.
+    // True when the command belongs to a connection that was made, which may have ended since; false when the caller
+    // may connect, as there is nothing to compare or the command begins the question. Throws when the device does not
+    // answer or is another one.
     bool EnsureRightDevice();
     // Called when another device turns up there; whoever reads the identification data reports it himself.
     void SetWrongDeviceHandler(std::function<void(bool isReported)> handler) { m_onWrongDevice = std::move(handler); }
@@ -58,6 +59,7 @@ private:
     std::uint16_t m_manufacturerId = 0;
     std::function<void(bool isReported)> m_onWrongDevice;
     std::uint32_t m_identifiedConnection = 0; // the latest one with the right device; 0 is none
+    std::uint32_t m_askedConnection = 0; // the one over which all answers to a question come
     bool m_isAsking = false;
     bool m_hasOtherAnswered = false;
 };

@@ -60,9 +60,9 @@ bool COnlineConsistencyService::ReadParameters()
     std::size_t count = 0;
     bool isSilent = false; // perhaps
     for (const std::uint32_t parameterId : parameterIds) {
+        m_communication.DoUrgentWork();
         if (m_isCanceled)
             return false;
-        m_communication.DoUrgentWork();
         try {
             m_communication.ReadParameter(parameterId);
             isSilent = false;

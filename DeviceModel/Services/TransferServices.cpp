@@ -43,6 +43,7 @@ bool CTransferService::Perform(bool& isCanceled)
     if (isAudited)
         LogToAuditTrail(m_texts.started);
     EOutcome outcome = EOutcome::Failed;
+    GetCommunication().DoUrgentWork();
     IIdentificationService* identificationService = m_environment.identificationService;
     if (identificationService != nullptr && identificationService->ReadIdentificationData()) {
         outcome = Transfer();
@@ -92,9 +93,9 @@ bool CTransferService::TransferList()
     if (count == 0)
         ReportProgress(50);
     for (std::size_t position = 0; position < count; ++position) {
+        GetCommunication().DoUrgentWork();
         if (m_isCanceled.exchange(false))
             return false;
-        GetCommunication().DoUrgentWork();
         const std::uint32_t parameterId = m_parameterIds[position];
         try {
             TransferParameter(parameterId);

@@ -135,7 +135,14 @@ std::optional<CPositionerChannel::Clock::time_point> CPositionerChannel::SendDue
         m_telegrams.pop_front();
         Answer(request);
     }
-    return m_telegrams.empty() ? std::nullopt : std::optional(m_telegrams.front().end);
+    if (m_connectionEnd && *m_connectionEnd <= Clock::now()) {
+        m_connectionEnd.reset();
+        if (!reference.empty())
+            AbortConnection();
+    }
+    if (m_telegrams.empty())
+        return m_connectionEnd;
+    return std::min(m_telegrams.front().end, m_connectionEnd.value_or(Clock::time_point::max()));
 }
 
 void CPositionerChannel::Answer(const SRequest& request)
@@ -186,6 +193,7 @@ EDpv1Error CPositionerChannel::Execute(const SRequest& request, Bytes& record)
         reference = request.fault == EBusFault::NoReference
             ? _bstr_t(u"00000000-0000-0000-0000-000000000000")
             : _bstr_t::FromUtf8("connection <" + std::to_string(++m_connectionCount) + ">");
+        m_connectionEnd = connectionTime ? std::optional(Clock::now() + *connectionTime) : std::nullopt;
     } else if (request.kind == Disconnect) {
         reference = {};
     } else if (request.kind == Write) {

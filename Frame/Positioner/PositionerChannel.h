@@ -39,6 +39,7 @@ public:
     CPositioner device; // another one in its place is a device that was exchanged
     std::uint8_t busAddress = 1; // nobody answers at any other
     std::chrono::microseconds busTime { 0 }; // of each telegram
+    std::optional<std::chrono::milliseconds> connectionTime; // then the bus ends each new connection
     // A fault concerns the requests of one element, such as "ReadRequest", those to one place, such as
     // "ReadRequest 1/26" or "ReadRequest 1/", or, without a name, all of them, until it is changed.
     EBusFault fault = EBusFault::None;
@@ -55,7 +56,8 @@ public:
     // Ends the connection from this side.
     void AbortConnection();
 
-    // Sends every answer that is due; the time of the next one, if there is any.
+    // Sends every answer that is due, and ends the connection when its time is over; when the next of them is due, if
+    // there is any.
     std::optional<Clock::time_point> SendDueAnswers();
 
     HRESULT Abort(BSTR communicationReference) override;
@@ -93,6 +95,7 @@ private:
     void Send(const SRequest& request, const _bstr_t& response) const;
 
     std::deque<STelegram> m_telegrams; // in the order of their ends
+    std::optional<Clock::time_point> m_connectionEnd;
     std::vector<std::function<void()>> m_lateAnswers;
     std::uint32_t m_connectionCount = 0;
 };

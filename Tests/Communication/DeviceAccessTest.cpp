@@ -45,6 +45,12 @@ protected:
             object.fault = fault;
         });
     }
+    // A bus address begins anew, without a pause.
+    void ConnectAtOnce()
+    {
+        device.SetBusAddress(7);
+        device.QuickConnect();
+    }
     std::vector<std::string> TakeRequests()
     {
         std::vector<std::string> requests;
@@ -106,7 +112,6 @@ TEST_F(DeviceAccessThreads, EveryFaultEndsAndTheNextRequestWorks)
         { "DisconnectRequest", EBusFault::Late, NoAnswer },
         { "DisconnectRequest", EBusFault::Aborts, Aborted },
     };
-    device.SetBusAddress(7);
     for (const auto& [request, fault, expected] : cases) {
         SCOPED_TRACE(std::string(request) + " " + std::to_string(static_cast<int>(fault)));
         std::string failure;
@@ -114,7 +119,7 @@ TEST_F(DeviceAccessThreads, EveryFaultEndsAndTheNextRequestWorks)
             const CAutoProfibusAccessRelease ownership(device);
             ASSERT_TRUE(ownership.IsOwner());
             if (std::string(request) != "ConnectRequest")
-                device.QuickConnect();
+                ConnectAtOnce();
             const std::int32_t wait = expected == NoAnswer ? 20 : LongWait;
             access.SetTimeouts(wait, wait, wait);
             SetFault(request, fault);
@@ -146,7 +151,7 @@ TEST_F(DeviceAccessThreads, EveryFaultEndsAndTheNextRequestWorks)
             const CAutoProfibusAccessRelease ownership(device, 0);
             EXPECT_TRUE(ownership.IsOwner());
             EXPECT_EQ("", FailureTextOf([&] {
-                device.QuickConnect(); // even when the old connection is dead without the DTM's knowing
+                ConnectAtOnce(); // even when the old connection is dead without the DTM's knowing
                 EXPECT_EQ(u"0405", device.ReadFromDevice(4, 5));
                 access.Disconnect();
             }));
@@ -360,7 +365,7 @@ TEST_F(DeviceAccessThreads, SpeaksTheOldestVersion)
 
 TEST_F(DeviceAccessThreads, FindsBlocksInTheDirectory)
 {
-    const auto connect = [&] { RunOnWorker([&] { device.QuickConnect(); }); };
+    const auto connect = [&] { RunOnWorker([&] { ConnectAtOnce(); }); };
     const auto find = [&](std::int32_t type, std::uint8_t number) {
         std::string found;
         RunOnWorker([&] {
@@ -374,7 +379,6 @@ TEST_F(DeviceAccessThreads, FindsBlocksInTheDirectory)
         return found;
     };
     EXPECT_EQ("528 ", FailureTextOf([&] { device.QuickConnect(); })); // no bus address yet
-    device.SetBusAddress(7);
     connect();
     EXPECT_EQ("1/16", find(0, 1));
     EXPECT_EQ("4/100", find(2, 3));

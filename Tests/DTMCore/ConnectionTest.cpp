@@ -239,3 +239,40 @@ TEST_F(ConnectionThreads, CheckTheDeviceForWhoHasAskedMeanwhile)
     EXPECT_TRUE(Hears("151 1"));
     EXPECT_TRUE(Hears("142 success"));
 }
+
+// The bus has just refused the connection, so that the user's command has to wait for the next one.
+TEST_F(ConnectionThreads, KeepNobodyWaitingWhileTheyLeaveTheBusAlone)
+{
+    const auto write = [&](const OLECHAR* command, VARIANT_BOOL isUrgent) {
+        VARIANT_BOOL unused = VARIANT_FALSE;
+        EXPECT_EQ("", Enter(Online, CalibrationCommandRequest, command));
+        EXPECT_EQ(S_OK,
+            GetAccess()->RequestParameterWrite(Online, nullptr, LONG(CalibrationCommandRequest), isUrgent, &unused));
+    };
+    const auto loseConnection = [&] {
+        EXPECT_TRUE(Read(Trans1Deadband));
+        ASSERT_TRUE(Finish());
+        SetFault("ConnectRequest", EBusFault::Refuses);
+        positioner.Run([](CPositionerChannel& channel) { channel.AbortConnection(); });
+        ASSERT_TRUE(Hears("1 <DTMInfo state='Aborted' />"));
+        control->updates.clear();
+        TakeRequests();
+        for (const std::uint32_t parameterId : { Trans1Deadband, PressureBoard, LeverLength })
+            EXPECT_TRUE(Read(parameterId));
+        ASSERT_TRUE(Finish());
+        EXPECT_THAT(TakeRequests(), testing::ElementsAre("ConnectRequest")) << "for all that waited";
+        SetFault({}, EBusFault::None);
+        write(u"10", VARIANT_FALSE);
+        EXPECT_FALSE(ServeUntil([&] { return !TakeRequests().empty(); }, 100));
+    };
+    loseConnection();
+    write(u"255", VARIANT_TRUE);
+    EXPECT_TRUE(Hears("106 " + std::to_string(CalibrationCommandRequest)));
+    EXPECT_TRUE(Finish());
+    EXPECT_THAT(TakeRequests(), Contains(StartsWith("WriteRequest")).Times(1)) << "no command follows its abort";
+
+    loseConnection();
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(dtm.ReleaseCommunication());
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(700));
+}

@@ -7,6 +7,8 @@
 namespace {
 
 constexpr std::int32_t QuickTimeout = 5000; // milliseconds
+constexpr auto TimeBetweenTries = std::chrono::seconds(1);
+
 }
 
 CDPV1AccessSynchron& CProfibusPAUtilities::GetAccess(const SourceLocation& here) const
@@ -29,18 +31,33 @@ void CProfibusPAUtilities::SetBusAddress(std::uint8_t busAddress)
     GetAccess(HERE).SetConnectionParameters(busAddress, 0, {});
     m_isBusAddressSet = true;
     m_isLeft = false;
+    m_nextTry = {};
     m_trouble = {};
+    m_isHurried.Reset();
 }
 
 bool CProfibusPAUtilities::IsConnected() const { return m_access != nullptr && m_access->IsConnected(); }
 
 std::uint32_t CProfibusPAUtilities::GetConnectionNumber() const { return GetAccess(HERE).GetConnectionNumber(); }
 
+bool CProfibusPAUtilities::MayConnect() const { return IsConnected() || std::chrono::steady_clock::now() >= m_nextTry; }
+
+void CProfibusPAUtilities::WaitToConnect()
+{
+    using namespace std::chrono;
+    const auto left = ceil<milliseconds>(m_nextTry - steady_clock::now()).count();
+    if (left > 0)
+        Platform::WaitForOne(m_isHurried, static_cast<std::uint32_t>(left));
+}
+
 void CProfibusPAUtilities::QuickConnect()
 {
-    CDPV1AccessSynchron& access = UseDevice(HERE);
+    UseDevice(HERE);
     if (!m_isBusAddressSet)
         throw CBaseException(HERE, ErrorCode::NotInitialized, {});
+    WaitToConnect();
+    CDPV1AccessSynchron& access = UseDevice(HERE); // may have been left meanwhile
+    m_nextTry = std::chrono::steady_clock::now() + TimeBetweenTries;
     access.SetTimeouts(QuickTimeout, QuickTimeout, QuickTimeout);
     // A connection that does not end in order may be dead: it must not stand in the way of the new one.
     if (access.IsConnected() && CaptureFailure({}, [&] { access.Disconnect(); }).HasError())

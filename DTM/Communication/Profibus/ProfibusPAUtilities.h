@@ -4,8 +4,10 @@
 #include "DTM/Communication/Profibus/BusTrouble.h"
 #include "DTM/Foundation/Failures/BaseException.h"
 #include "Platform/Text/Bstr.h"
+#include "Platform/Threads/Waitable.h"
 
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <optional>
 
@@ -24,8 +26,15 @@ public:
 
     bool IsConnected() const;
     std::uint32_t GetConnectionNumber() const; // another one for each connection
-    // Connects anew, and limits this and every later wait to 5000 ms. Throws 528 without a bus address.
+    // Connects anew, and limits this and every later wait to 5000 ms. Throws 528 without a bus address. Waits first
+    // when it has tried less than a second ago: a bus that ends or refuses each connection has others to serve.
     void QuickConnect();
+    // It is connected, or can try at once.
+    bool MayConnect() const;
+    // Until the next try is due. Whoever has something better to do waits here before he calls QuickConnect.
+    void WaitToConnect();
+    // Ends that wait, and every later one until a bus address is set. Any thread.
+    void EndWaits() { m_isHurried.Set(); }
 
     _bstr_t ReadFromDevice(std::uint8_t slot, std::uint8_t index);
     // Returns when the device has confirmed the data.
@@ -48,6 +57,8 @@ private:
     CDPV1AccessSynchron* m_access = nullptr;
     bool m_isBusAddressSet = false;
     std::atomic<bool> m_isLeft = false;
+    std::chrono::steady_clock::time_point m_nextTry; // to connect, at the earliest
+    Platform::Event m_isHurried { Platform::EReset::Manual };
     CBusTrouble m_trouble;
     std::optional<CBlockDirectory> m_directory; // of that connection
     std::uint32_t m_directoryConnection = 0;
