@@ -35,7 +35,7 @@ void CConsistencyUploaderProxy::Begin()
     }
     ShowPage();
     m_state = EState::PageShown;
-    if (!m_hasCommunication && !m_isAborted)
+    if (!m_hasCommunication)
         return FailWithoutConnection();
     WaitForDtm();
     m_device.Manage(EEditRequest::ForgetReads, {});
@@ -52,15 +52,29 @@ void CConsistencyUploaderProxy::Stop()
 void CConsistencyUploaderProxy::OnStateChanged(const _bstr_t& state)
 {
     const bool hadCommunication = m_hasCommunication;
-    m_hasCommunication
-        = state == u"Online" || state == u"CommunicationSet" || state == u"GoingOnline" || state == u"GoingOffline";
-    m_isAborted = state == u"Aborted";
+    m_isOnline = state == u"Online";
+    m_hasCommunication = m_isOnline || state == u"CommunicationSet" || state == u"GoingOnline"
+        || state == u"GoingOffline" || state == u"Aborted";
+    m_isLost = m_hasCommunication && (m_isLost || state == u"Aborted");
     // The user need not ask for what he has just seen to.
-    if (m_hasBegun && m_hasCommunication && !hadCommunication && (m_state == EState::Failed || m_state == EState::Idle))
-        Begin();
+    if (m_hasCommunication && !hadCommunication)
+        BeginAgain();
     const bool isWaiting = m_state != EState::Idle && m_state != EState::Failed;
-    if (isWaiting && !m_hasCommunication && !m_isAborted)
+    if (isWaiting && !m_hasCommunication)
         FailWithoutConnection();
+}
+
+// A bus may take up a connection only to end it again.
+void CConsistencyUploaderProxy::OnAnswer()
+{
+    if (m_isOnline && std::exchange(m_isLost, false))
+        BeginAgain();
+}
+
+void CConsistencyUploaderProxy::BeginAgain()
+{
+    if (m_hasBegun && (m_state == EState::Failed || m_state == EState::Idle))
+        Begin();
 }
 
 void CConsistencyUploaderProxy::OnMethodChanged(bool isRunning)
@@ -72,7 +86,7 @@ void CConsistencyUploaderProxy::OnMethodChanged(bool isRunning)
         m_waitsForMethod = true;
     }
     // Without a connection the next one begins it; an aborted one is opened again by what is asked.
-    if (!isRunning && std::exchange(m_waitsForMethod, false) && (m_hasCommunication || m_isAborted))
+    if (!isRunning && std::exchange(m_waitsForMethod, false) && m_hasCommunication)
         Begin();
 }
 
@@ -120,6 +134,9 @@ bool CConsistencyUploaderProxy::OnUpdateUI(std::int32_t kind, const _bstr_t& dat
     case ControlUpdate::DownloadEnded:
     case ControlUpdate::UploadEnded:
         OnTransfer(false);
+        return false;
+    case ControlUpdate::ParameterReceived:
+        OnAnswer();
         return false;
     default:
         return false;

@@ -70,6 +70,8 @@ private:
     void FailWithoutConnection() { Fail("ONLINE_NOT_CONNECTED", "ONLINE_NOT_CONNECTED_ADVICE"); }
     void OnCanceled() { Fail("ONLINE_CONSISTENCY_CANCELED", "ONLINE_CONSISTENCY_CANCELED_ADVICE"); }
     void OnTransfer(bool isRunning);
+    void OnAnswer();
+    void BeginAgain();
     void StopWaiting();
     bool IsTrue(const _bstr_t& item) const;
     void Show(const char* textKey, int percent);
@@ -86,8 +88,9 @@ private:
     bool m_isTransferring = false;
     bool m_isMethodRunning = false;
     bool m_waitsForMethod = false; // there is something to do after it
-    bool m_hasCommunication = false;
-    bool m_isAborted = false; // the next request opens the connection again
+    bool m_hasCommunication = false; // also when it is lost: the next request opens it again
+    bool m_isOnline = false;
+    bool m_isLost = false; // until the device has answered again
     CClock::TimerId m_timeout = 0;
     // What the page shows.
     const char* m_textKey = nullptr;

@@ -1,7 +1,6 @@
 #include "OnlineParameterization/Pages/ParameterView.h"
 
 #include "OnlineParameterization/ControlFace.h"
-#include "UIFramework/Control/GlobalUtilities.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Focus.h"
 
@@ -83,12 +82,6 @@ void CParameterView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
         ForgetKnownOutcome();
         ReadAnew();
         break;
-    case ControlUpdate::StatusChanged: {
-        const auto document = CGlobalUtilities::CreateDocumentFromText(text);
-        if (document && CGlobalUtilities::GetNodeText(document, u"//@state") == u"Online")
-            ReadAnew();
-        break;
-    }
     default:
         break;
     }
@@ -96,11 +89,12 @@ void CParameterView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
 
 // Reading
 
-// The device answers again: else nothing but Read were left to the user, which takes his entries back.
+// The device answers again, and may hold something else by now. If the page lacks a value, nothing but Read were left
+// to the user, which takes his entries back.
 void CParameterView::OnAgeChanged()
 {
     CDeviceView::OnAgeChanged();
-    if (IsActive() && !IsOld() && m_stage == EStage::Unread)
+    if (IsActive() && !IsOld() && !IsReading())
         ReadAnew();
 }
 

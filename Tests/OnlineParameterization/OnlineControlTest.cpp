@@ -330,6 +330,88 @@ TEST_F(OnlineControlThreads, ShowsOldValuesAsOldUntilTheDeviceAnswersAgain)
     EXPECT_TRUE(Passes([&] { return !page.IsOld(); }, std::chrono::seconds(1)));
 }
 
+TEST_F(OnlineControlThreads, LeavesABadBusInPeace)
+{
+    using namespace std::chrono_literals;
+    Connect();
+    Open();
+    EXPECT_TRUE(control->ShowsView(1100));
+    EXPECT_TRUE(control->GetController().GetNavigationArea()->SelectView(1502));
+    auto& page = *control->GetController().GetView(1502);
+    const struct {
+        const char* name;
+        const char* request;
+        EBusFault fault;
+        std::optional<std::chrono::milliseconds> connectionTime;
+        int messages; // to the frame
+    } cases[] = {
+        { "refuses each connection", "ConnectRequest", EBusFault::Refuses, {}, 1 },
+        { "ends each connection", "", EBusFault::None, 0ms, 1 },
+        { "ends it when it is used", "ReadRequest", EBusFault::Aborts, {}, 0 }, // which is the same to the frame
+        { "ends it after a while", "", EBusFault::None, 300ms, 0 },
+        { "gives no answer", "ReadRequest", EBusFault::CommunicationError, {}, 1 },
+    };
+    for (const auto& [name, request, fault, connectionTime, messages] : cases) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(Passes([&] { return CanClick("Read"); }));
+        EXPECT_TRUE(control->Click(QStringLiteral("Read")));
+        ASSERT_TRUE(Passes([&] { return HasLabel(page.GetPage(), "Read request is successful"); }));
+        frame->TakeCalls();
+        SetFault(request, fault);
+        positioner.Run([&](CPositionerChannel& channel) {
+            channel.requests.clear();
+            channel.connectionTime = connectionTime;
+            channel.AbortConnection();
+        });
+        const auto start = std::chrono::steady_clock::now();
+        std::chrono::steady_clock::duration passed {};
+        EXPECT_TRUE(WaitFor([&] { // the pages live fast meanwhile
+            control->GetController().GetClock().Advance(500ms);
+            passed = std::chrono::steady_clock::now() - start;
+            return passed > 1500ms;
+        }));
+        EXPECT_TRUE(CanClick("Default") || connectionTime == 300ms) << "nothing new is known";
+        positioner.Run([&](CPositionerChannel& channel) {
+            EXPECT_GE(1 + passed / 1s, std::ranges::count(channel.requests, "ConnectRequest"));
+            channel.connectionTime.reset();
+        });
+        SetFault({}, EBusFault::None);
+        EXPECT_EQ(messages, std::ranges::count_if(frame->calls, [](const std::string& call) {
+            return call.starts_with("OnErrorMessage");
+        })) << testing::PrintToString(frame->calls);
+    }
+}
+
+// Somebody else uses the DTM meanwhile.
+TEST_F(OnlineControlThreads, BeginsAgainWhenTheDeviceHasAnsweredAndNotBefore)
+{
+    int messages = 0;
+    frame->onCall = [&](const std::string& call) { messages += call.starts_with("UserDialog"); };
+    const auto setConnectionTime = [&](std::optional<std::chrono::milliseconds> time) {
+        positioner.Run([&](CPositionerChannel& channel) { channel.connectionTime = time; });
+    };
+    const auto read = [&] {
+        const _bstr_t deadband = u"87";
+        EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+            return dtm.As<IParameterAccess>()->ManageEditSession(
+                DataSource::Online, LONG(EEditRequest::Read), deadband.GetBSTR(), answer);
+        }));
+        Settle();
+    };
+    setConnectionTime(std::chrono::milliseconds(0));
+    Connect();
+    Open();
+    EXPECT_TRUE(control->Shows(QStringLiteral("does not answer")));
+    read();
+    read();
+    EXPECT_TRUE(control->Shows(QStringLiteral("does not answer")));
+    EXPECT_EQ(1, messages);
+    setConnectionTime({});
+    read();
+    EXPECT_TRUE(control->ShowsView(1100));
+    frame->onCall = {};
+}
+
 TEST_F(OnlineControlThreads, TriesAgainAfterTheBusHasEndedAFailedConnection)
 {
     SetFault("ReadRequest 2/", EBusFault::Refuses);
