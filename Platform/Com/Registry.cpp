@@ -188,24 +188,6 @@ std::shared_ptr<const Keys> GetKeys()
     return cache.Get();
 }
 
-void Replace(const std::filesystem::path& path, const std::string& text)
-{
-    std::filesystem::path fresh = path;
-    fresh += ".new";
-    const File file(fresh, O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW);
-    if (!file.IsOpen())
-        ThrowSystemError(fresh);
-    std::string_view left = text;
-    while (!left.empty()) {
-        const ssize_t count = write(file.Get(), left.data(), left.size());
-        if (count < 0)
-            ThrowSystemError(fresh);
-        left.remove_prefix(static_cast<std::size_t>(count));
-    }
-    if (fsync(file.Get()) != 0 || std::rename(fresh.c_str(), path.c_str()) != 0)
-        ThrowSystemError(path);
-}
-
 // Reads, changes and replaces the file while no other process does.
 template <class Change> void ChangeKeys(const Change& change)
 {
@@ -221,8 +203,8 @@ template <class Change> void ChangeKeys(const Change& change)
     const std::string before = Write(keys);
     change(keys);
     const std::string after = Write(keys);
-    if (after != before)
-        Replace(path, after);
+    if (after != before && !Platform::ReplaceFiles({ { path, after } }))
+        ThrowSystemError(path);
 }
 
 std::u16string_view GetParent(std::u16string_view path)

@@ -5,11 +5,13 @@
 #include <dlfcn.h>
 #include <link.h>
 #include <pwd.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
+#include <list>
 #include <string>
 #include <system_error>
 
@@ -42,6 +44,70 @@ bool Exists(const fs::path& path)
     std::error_code error;
     return fs::exists(path, error);
 }
+
+// Stands beside the file that it is to replace, and goes if it never does.
+class FreshFile {
+public:
+    explicit FreshFile(const fs::path& path)
+    {
+        std::error_code error;
+        m_target = fs::canonical(path, error); // a link stays one
+        if (error)
+            m_target = path;
+    }
+    ~FreshFile()
+    {
+        const int error = errno;
+        if (m_file != nullptr)
+            std::fclose(m_file);
+        if (!m_path.empty())
+            unlink(m_path.c_str());
+        errno = error;
+    }
+    FreshFile(const FreshFile&) = delete;
+    FreshFile& operator=(const FreshFile&) = delete;
+
+    bool Write(std::string_view content)
+    {
+        struct stat former { };
+        const bool isReplacing = stat(m_target.c_str(), &former) == 0;
+        if (isReplacing && !S_ISREG(former.st_mode)) {
+            errno = S_ISDIR(former.st_mode) ? EISDIR : EINVAL;
+            return false;
+        }
+        if (isReplacing && access(m_target.c_str(), W_OK) != 0)
+            return false;
+        return Create() && (!isReplacing || fchmod(fileno(m_file), former.st_mode & 0777) == 0)
+            && std::fwrite(content.data(), 1, content.size(), m_file) == content.size() && std::fflush(m_file) == 0
+            && fsync(fileno(m_file)) == 0;
+    }
+    bool Replace()
+    {
+        if (std::rename(m_path.c_str(), m_target.c_str()) != 0)
+            return false;
+        m_path.clear();
+        return true;
+    }
+
+private:
+    // Under a name that nobody has.
+    bool Create()
+    {
+        for (int number = 0; m_file == nullptr; ++number) {
+            const fs::path path = m_target.native() + ".new" + std::to_string(number);
+            m_file = std::fopen(path.c_str(), "wxe");
+            if (m_file != nullptr)
+                m_path = path;
+            else if (errno != EEXIST)
+                return false;
+        }
+        return true;
+    }
+
+    fs::path m_target;
+    fs::path m_path; // empty: there is none to take away
+    std::FILE* m_file = nullptr;
+};
 
 }
 
@@ -128,4 +194,14 @@ std::FILE* Platform::OpenFile(const _bstr_t& path, const char* mode)
         return nullptr;
     }
     return std::fopen(file.c_str(), (std::string(mode) + "e").c_str());
+}
+
+bool Platform::ReplaceFiles(std::initializer_list<FileContent> files)
+{
+    std::list<FreshFile> freshFiles;
+    for (const FileContent& file : files) {
+        if (!freshFiles.emplace_back(file.path).Write(file.content))
+            return false;
+    }
+    return std::ranges::all_of(freshFiles, &FreshFile::Replace);
 }

@@ -4,6 +4,8 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <initializer_list>
+#include <string_view>
 #include <vector>
 
 // Inside the system a path is written with backslashes, also below a Unix root ("\opt\dtm\XML"). Only these functions
@@ -38,5 +40,13 @@ Y6_EXPORT bool CreateFolders(const _bstr_t& path);
 
 // Null when it cannot be opened or is a folder or a pipe; errno then tells why. Modes as of fopen.
 Y6_EXPORT std::FILE* OpenFile(const _bstr_t& path, const char* mode);
+
+struct FileContent {
+    std::filesystem::path path;
+    std::string_view content;
+};
+// Takes the place of the files at these paths once all of them are whole on the disk. When false, also for a full disk,
+// all that was there is as it was, and errno tells why.
+Y6_EXPORT bool ReplaceFiles(std::initializer_list<FileContent> files);
 
 }

@@ -1,5 +1,6 @@
 #include "Platform/Files/Files.h"
 
+#include "Tests/FullDisk.h"
 #include "Tests/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
@@ -67,6 +68,44 @@ TEST(Files, OpensFilesOnly)
     EXPECT_EQ(Platform::OpenFile(folder / u"missing.txt", "r"), nullptr);
     EXPECT_EQ(errno, ENOENT);
     EXPECT_EQ(Platform::OpenFile(folder / u"", "r"), nullptr);
+}
+
+TEST(Files, ReplacesFilesOnlyByWholeOnes)
+{
+    const TemporaryFolder folder;
+    const auto read = [&](const char* name) {
+        std::ifstream file(folder.Path() / name);
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    };
+    const auto write = [&](const char* first, const char* second, const std::string& content) {
+        return Platform::ReplaceFiles({ { folder.Path() / first, "first" }, { folder.Path() / second, content } });
+    };
+    ASSERT_TRUE(write("a", "b", "old"));
+    std::filesystem::permissions(folder.Path() / "b", std::filesystem::perms(0600));
+    std::filesystem::create_symlink("b", folder.Path() / "link");
+    std::ofstream(folder.Path() / "b.new0") << "of somebody else";
+    ASSERT_TRUE(write("a", "link", "newer"));
+    EXPECT_EQ("newer", read("b"));
+    EXPECT_TRUE(std::filesystem::is_symlink(folder.Path() / "link"));
+    EXPECT_EQ(std::filesystem::perms(0600), std::filesystem::status(folder.Path() / "b").permissions());
+    EXPECT_EQ("of somebody else", read("b.new0"));
+
+    {
+        const FullDisk disk(100);
+        for (const std::size_t length : { 101, 100'000 }) {
+            EXPECT_FALSE(write("c", "b", std::string(length, 'x'))) << length;
+            EXPECT_EQ(EFBIG, errno);
+        }
+    }
+    std::filesystem::create_directory(folder.Path() / "inner");
+    EXPECT_FALSE(write("c", "inner", ""));
+    EXPECT_FALSE(write("c", "missing/d", ""));
+    EXPECT_FALSE(Platform::ReplaceFiles({ { "/dev/full", "x" } }));
+    EXPECT_EQ("newer", read("b"));
+    std::vector<std::string> names;
+    for (const auto& file : Platform::ListFolder(folder / u""))
+        names.push_back(file.name.ToUtf8());
+    EXPECT_THAT(names, testing::UnorderedElementsAre("a", "b", "b.new0", "link", "inner"));
 }
 
 TEST(Files, KnowsTheUsersFolder)
