@@ -2,8 +2,7 @@
 
 #include "DevicePages/UIServices.h"
 #include "OnlineParameterization/Pages/ResultFiles.h"
-
-#include <QFile>
+#include "Platform/Files/Files.h"
 
 #include <algorithm>
 #include <cmath>
@@ -134,20 +133,11 @@ std::vector<SPlotAxis*> CDataLog::GetAxes() const
     return axes;
 }
 
+// Neither makes sense with the other half of an older log.
 bool CDataLog::Save(const QString& path) const
 {
-    const QString scalesPath = GetScalesPath(path);
-    const auto former = CResultFiles::Read(scalesPath, LongestScales);
-    if (!CResultFiles::Write(scalesPath, WriteScales()))
-        return false;
-    if (m_plot.Save(path))
-        return true;
-    // They belong to the log that is still there.
-    if (former)
-        CResultFiles::Write(scalesPath, *former);
-    else
-        QFile::remove(scalesPath);
-    return false;
+    return Platform::ReplaceFiles({ { path.toStdString(), m_plot.WriteFile().toStdString() },
+        { GetScalesPath(path).toStdString(), WriteScales().toStdString() } });
 }
 
 bool CDataLog::Load(const QString& path)

@@ -1,12 +1,12 @@
 #include "OnlineParameterization/Pages/ResultFiles.h"
 
 #include "DTM/Foundation/Failures/FailureFrames.h"
+#include "Platform/Files/Files.h"
 #include "UIFramework/Widgets/Notice.h"
 
 #include <QFile>
 #include <QFileDialog>
 #include <QFileInfo>
-#include <QSaveFile>
 
 void CResultFiles::Save(Function function) { Ask(m_type.saveTitle, true, function); }
 void CResultFiles::Open(Function function) { Ask(m_type.openTitle, false, function); }
@@ -66,8 +66,7 @@ void CResultFiles::OnLeave()
 
 bool CResultFiles::Write(const QString& path, const QByteArray& content)
 {
-    QSaveFile file(path);
-    return file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.commit();
+    return Platform::ReplaceFiles({ { path.toStdString(), content.toStdString() } });
 }
 
 std::optional<QByteArray> CResultFiles::Read(const QString& path, qint64 longest)

@@ -78,6 +78,7 @@ public:
     // that cannot be used changes nothing. Both answer false when they fail.
     bool Save(const QString& path) const;
     bool Load(const QString& path);
+    QByteArray WriteFile() const; // what Save puts there
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -1,10 +1,11 @@
 #include "UIFramework/Display/Plot.h"
 
+#include "Platform/Files/Files.h"
+
 #include <QFile>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <QSaveFile>
 
 #include <cmath>
 
@@ -50,7 +51,7 @@ std::vector<QPointF> ReadPoints(const QJsonArray& array)
 
 }
 
-bool CPlot::Save(const QString& path) const
+QByteArray CPlot::WriteFile() const
 {
     QJsonArray axes;
     for (const SPlotAxis& axis : vertical)
@@ -68,11 +69,12 @@ bool CPlot::Save(const QString& path) const
         plot["horizontal"] = WriteAxis(horizontal);
         plot["vertical"] = axes;
     }
+    return QJsonDocument(plot).toJson(QJsonDocument::Compact);
+}
 
-    // An existing file stays as it was when this fails.
-    QSaveFile file(path);
-    return file.open(QIODevice::WriteOnly) && file.write(QJsonDocument(plot).toJson(QJsonDocument::Compact)) >= 0
-        && file.commit();
+bool CPlot::Save(const QString& path) const
+{
+    return Platform::ReplaceFiles({ { path.toStdString(), WriteFile().toStdString() } });
 }
 
 bool CPlot::Load(const QString& path)

@@ -1,4 +1,5 @@
 #include "OnlineParameterization/Diagnostics/DataLoggerView.h"
+#include "Tests/FullDisk.h"
 #include "Tests/OnlineParameterization/Pages/OpenedPages.h"
 #include "Tests/TemporaryFolder.h"
 #include "UIFramework/Widgets/CheckBox.h"
@@ -180,6 +181,16 @@ TEST_F(DataLoggerThreads, KeepLogsInFiles)
     EXPECT_TRUE(choose("blocked.lgr", "Save"));
     EXPECT_TRUE(HasLabel(*page, "blocked.lgr could not be saved."));
     EXPECT_FALSE(QFile::exists(path("blocked.lgrPpt")));
+    const QByteArray log = read("run.lgr");
+    const QByteArray scales = read("run.lgrPpt");
+    control->Click(QStringLiteral("Unselect All"));
+    {
+        const FullDisk disk(rlim_t(scales.size()) + 20);
+        EXPECT_TRUE(choose("run.lgr", "Save"));
+    }
+    EXPECT_TRUE(HasLabel(*page, "run.lgr could not be saved."));
+    EXPECT_TRUE(log == read("run.lgr") && scales == read("run.lgrPpt"));
+    control->Click(QStringLiteral("Select All"));
 
     // Another unit in the device leaves a loaded log as it is, also when the user comes back to it.
     control->Click(QStringLiteral("Reset"));

@@ -2,6 +2,7 @@
 #include "OnlineParameterization/Pages/NumberMeaning.h"
 #include "OnlineParameterization/Pages/ResultFiles.h"
 #include "OnlineParameterization/Pages/ServiceChange.h"
+#include "Tests/FullDisk.h"
 #include "Tests/OnlineParameterization/PageWithDevice.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Label.h"
@@ -125,7 +126,14 @@ TEST_F(PagePartsThreads, SaveAndOpenFilesAndTellWhenTheyCannot)
     EXPECT_EQ("result.rat has been saved.", view->message);
     view->files.Save([](const QString&) -> bool { throw std::runtime_error("no more points"); });
     EXPECT_EQ("result.rat could not be saved.", view->message);
-    EXPECT_EQ("old", CResultFiles::Read(path)->toStdString());
+    {
+        const FullDisk disk(5);
+        view->files.Save(save("newer"));
+        EXPECT_EQ("result.rat has been saved.", view->message);
+        view->files.Save(save("newest"));
+        EXPECT_EQ("result.rat could not be saved.", view->message);
+    }
+    EXPECT_EQ("newer", CResultFiles::Read(path)->toStdString());
     EXPECT_FALSE(CResultFiles::Read(path, 2)) << "too long";
 
     answer = folder.filePath(QStringLiteral("missing/result.rat"));

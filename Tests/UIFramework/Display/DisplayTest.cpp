@@ -1,3 +1,4 @@
+#include "Tests/FullDisk.h"
 #include "Tests/TemporaryFolder.h"
 #include "Tests/UIFramework/Picture.h"
 #include "Tests/UIFramework/ShownWindow.h"
@@ -212,6 +213,11 @@ TEST(Plot, FindsItsChannelsAgainInAFile)
     loaded.fileKind = QStringLiteral("Ramp Test");
     EXPECT_TRUE(loaded.Save(path));
     EXPECT_FALSE(saved.Load(path)) << "of another kind";
+    {
+        const FullDisk disk(100);
+        EXPECT_FALSE(saved.Save(path));
+    }
+    EXPECT_TRUE(loaded.Load(path)) << "it is still there";
     EXPECT_FALSE(loaded.Save(QStringLiteral("/no/such/folder/a.mst")));
 }
 
