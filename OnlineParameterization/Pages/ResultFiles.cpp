@@ -7,6 +7,30 @@
 #include <QFile>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QLineEdit>
+
+namespace {
+
+// The toolkit takes what follows any dot for the extension. It has to be there before the toolkit looks whether the
+// file exists.
+class CSaveDialog final : public QFileDialog {
+public:
+    using QFileDialog::QFileDialog;
+
+protected:
+    void accept() override
+    {
+        auto* name = findChild<QLineEdit*>();
+        const QString extension = u'.' + defaultSuffix();
+        const bool isOfType = selectedNameFilter() == nameFilters().first();
+        const bool isFolder = QFileInfo(directory(), name->text()).isDir(); // which the user wants to open
+        if (isOfType && !isFolder && !name->text().endsWith(extension, Qt::CaseInsensitive))
+            name->setText(name->text() + extension);
+        QFileDialog::accept();
+    }
+};
+
+}
 
 void CResultFiles::Save(Function function) { Ask(m_type.saveTitle, true, function); }
 void CResultFiles::Open(Function function) { Ask(m_type.openTitle, false, function); }
@@ -28,7 +52,8 @@ void CResultFiles::Ask(const char* titleText, bool isSaving, const Function& fun
     if (m_dialog != nullptr)
         return;
     const QString extension = QString::fromLatin1(m_type.extension);
-    m_dialog = new QFileDialog(&GetPage(), title);
+    m_dialog = isSaving ? new CSaveDialog(&GetPage(), title) : new QFileDialog(&GetPage(), title);
+    m_dialog->setOption(QFileDialog::DontUseNativeDialog);
     m_dialog->setAttribute(Qt::WA_DeleteOnClose);
     m_dialog->setAcceptMode(isSaving ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen); // asks before it replaces
     m_dialog->setFileMode(isSaving ? QFileDialog::AnyFile : QFileDialog::ExistingFile);

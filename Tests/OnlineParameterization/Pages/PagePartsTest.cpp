@@ -7,7 +7,11 @@
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Label.h"
 
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMessageBox>
 #include <QTemporaryDir>
+#include <QTest>
 
 namespace {
 
@@ -151,6 +155,33 @@ TEST_F(PagePartsThreads, SaveAndOpenFilesAndTellWhenTheyCannot)
     controller.isPrivateDialogEnabled = false;
     view->files.Open([](const QString&) -> bool { throw std::logic_error("not allowed"); });
     EXPECT_NE(std::string::npos, view->message.find("private dialogs"));
+}
+
+TEST_F(PagePartsThreads, GiveEachNameItsExtensionBeforeAFileIsReplaced)
+{
+    const QTemporaryDir folder;
+    const auto save = [&](const char* name, const QByteArray& content, int filter = 0) {
+        view->message.clear();
+        view->files.Save([=](const QString& file) { return CResultFiles::Write(file, content); });
+        const QPointer dialog = view->findChild<QFileDialog*>();
+        dialog->setDirectory(folder.path());
+        dialog->selectNameFilter(dialog->nameFilters().at(filter));
+        auto& entry = *dialog->findChild<QLineEdit*>();
+        entry.setText(QString::fromLatin1(name));
+        QTest::keyClick(&entry, Qt::Key_Return);
+        delete dialog; // unless it has closed
+        return view->message;
+    };
+    EXPECT_EQ("Test 1.2.rat has been saved.", save("Test 1.2", "old"));
+    EXPECT_EQ("Test.RAT has been saved.", save("Test.RAT", ""));
+    EXPECT_EQ("Test.txt has been saved.", save("Test.txt", "", 1));
+
+    QTimer::singleShot(0, [] {
+        if (auto* question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+            question->button(QMessageBox::No)->click();
+    });
+    EXPECT_EQ("", save("Test 1.2", "new"));
+    EXPECT_EQ("old", CResultFiles::Read(folder.filePath(QStringLiteral("Test 1.2.rat")))->toStdString());
 }
 
 }
