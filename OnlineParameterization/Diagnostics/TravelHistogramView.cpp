@@ -35,7 +35,8 @@ CTravelHistogramView::CTravelHistogramView(std::int32_t viewId, const SPageConte
     : CDeviceView(viewId, context, Table)
     , m_chart(GetFields().Get<CBarChart>(Chart))
     , m_upload(*this, { .untilFrame = 100ms, .untilNext = 0ms })
-    , m_files(*this, { "thg", "Save Histogram As", "Open Histogram" })
+    , m_files(*this,
+          { .extension = "thg", .saveTitle = "Save Histogram As", .openTitle = "Open Histogram", .isBrief = true })
     , m_status(*this, Status, Progress)
 {
     GetFields().Get<CButton>(UploadButton).onClick = [this] { OnUpload(); };
@@ -89,8 +90,8 @@ void CTravelHistogramView::End(const char* status)
 
 void CTravelHistogramView::OnClear()
 {
-    if (!GetController().IsPrivateDialogEnabled())
-        return m_status.Show(CDeviceUIState::GetPrivateDialogsMessage());
+    if (!m_files.IsAllowed())
+        return;
     m_chart.Reset();
     m_status.Show("");
     EnableButtons();

@@ -72,7 +72,7 @@ const QString Channel = QStringLiteral("Channel 1");
 CTrendView::CTrendView(std::int32_t viewId, const SPageContext& context)
     : CDeviceView(viewId, context, Table)
     , m_upload(*this, { .untilFrame = 1500ms, .untilNext = 0ms })
-    , m_files(*this, { "tnd", "Save trend as", "Open trend" })
+    , m_files(*this, { .extension = "tnd", .saveTitle = "Save trend as", .openTitle = "Open trend", .isBrief = true })
     , m_status(*this, Status, Progress)
 {
     GetFields().Get<CChoiceBox>(Variable).onSelect = [this] { OnVariableSelected(); };

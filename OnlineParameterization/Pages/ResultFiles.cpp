@@ -35,14 +35,22 @@ protected:
 void CResultFiles::Save(Function function) { Ask(m_type.saveTitle, true, function); }
 void CResultFiles::Open(Function function) { Ask(m_type.openTitle, false, function); }
 
+bool CResultFiles::IsAllowed() const
+{
+    const bool isAllowed = GetPage().GetController().IsPrivateDialogEnabled();
+    const QString refusal = m_type.isBrief
+        ? QStringLiteral("Current frame application setting do not permit to execute this function (private dialogs).")
+        : CDeviceUIState::GetPrivateDialogsMessage();
+    if (!isAllowed && onMessage)
+        onMessage(TranslateCaption(GetPage().GetController().GetTextResource(), refusal));
+    return isAllowed;
+}
+
 void CResultFiles::Ask(const char* titleText, bool isSaving, const Function& function)
 {
-    const ITextResource& texts = GetPage().GetController().GetTextResource();
-    if (!GetPage().GetController().IsPrivateDialogEnabled()) {
-        if (onMessage)
-            onMessage(TranslateCaption(texts, CDeviceUIState::GetPrivateDialogsMessage()));
+    if (!IsAllowed())
         return;
-    }
+    const ITextResource& texts = GetPage().GetController().GetTextResource();
     const QString title = TranslateCaption(texts, QString::fromLatin1(titleText));
     if (choose) {
         if (const QString path = choose(title); !path.isEmpty())

@@ -18,6 +18,7 @@ public:
         const char* saveTitle;
         const char* openTitle;
         const char* name = "Text Files"; // in the list of what is shown
+        bool isBrief = false; // what the page is told: it has little room
     };
     using Function = std::function<bool(const QString& path)>;
 
@@ -33,6 +34,8 @@ public:
     // Calls the function later, or never. It answers whether all went well, and leaves what was there when it did not.
     void Save(Function function);
     void Open(Function function);
+    // False, and told, when the frame forbids what Save and Open do.
+    bool IsAllowed() const;
 
     // Safe from a full disk: the file that was there stays until the new one is whole.
     static bool Write(const QString& path, const QByteArray& content);

@@ -26,6 +26,22 @@ TEST_F(PagesThreads, HaveNoFlawsInAnyLanguage)
     }
 }
 
+TEST_F(PagesThreads, SayInWordsThatFitWhenTheFrameForbidsFiles)
+{
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrivateDialogEnabled(VARIANT_FALSE, answer); }));
+    ASSERT_TRUE(Waits([&] { return !control->GetController().IsPrivateDialogEnabled(); }));
+    for (const auto& [language, load, text] :
+        { std::tuple { 1033, "Load", "private dialogs" }, { 1031, "Laden", "eigene Dialoge" } }) {
+        Speak(language);
+        for (std::int32_t viewId = 1301; viewId <= 1306; ++viewId) {
+            const auto& page = Open(viewId).GetPage();
+            ASSERT_TRUE(Waits([&] { return control->Click(QString::fromLatin1(load)); })) << viewId;
+            EXPECT_TRUE(control->Shows(QString::fromLatin1(text))) << viewId;
+            EXPECT_EQ("", FindPageFlaws(page).join(u'\n').toStdString()) << viewId;
+        }
+    }
+}
+
 TEST_F(PagesThreads, ChangeWhatTheDeviceHolds)
 {
     const auto deadVolume = CDeviceMemory::Locate(EDeviceBlock::Positioner, 169);
