@@ -163,9 +163,10 @@ void CDataLoggerView::OnStart()
 {
     OnReset();
     const int unit = GetFields().Get<CChoiceBox>(DurationUnit).GetSelected();
-    const auto duration = GetFields().Get<CSpinBox>(Duration).value() * DurationUnits[unit].length;
+    const auto duration = std::chrono::duration_cast<std::chrono::seconds>(
+        GetFields().Get<CSpinBox>(Duration).value() * DurationUnits[unit].length);
     m_interval = std::chrono::seconds(Intervals[GetFields().Get<CChoiceBox>(Interval).GetSelected()]);
-    m_lastSample = duration / m_interval;
+    m_lastSample = (duration + m_interval / 2) / m_interval; // the nearest to the end
     m_log.Begin(duration, std::size_t(m_lastSample) + 1);
     m_sample = 0;
 

@@ -47,22 +47,22 @@ QToolButton:hover { background: #E1ECF6; }
 QToolButton:pressed, QToolButton:checked { background: #E1ECF6; border-color: #C3DAF0; }
 QToolButton:focus { border-color: #1B5E9E; }
 
-QLineEdit, QComboBox, QSpinBox {
+QLineEdit, QComboBox, QAbstractSpinBox {
     background: #FFFFFF; border: 1px solid #788896; border-radius: 2px; padding: 0 4px;
     selection-background-color: #1B5E9E; selection-color: white;
 }
 QLineEdit { padding: 0 2px 1px 2px; }
 QComboBox { combobox-popup: 0; }
-QComboBox QLineEdit, QSpinBox QLineEdit { border: 0; padding: 0; }
+QComboBox QLineEdit, QAbstractSpinBox QLineEdit { border: 0; padding: 0; }
 QLineEdit[bad="true"] { border-color: #C0271D; }
-QLineEdit:disabled, QComboBox:disabled, QSpinBox:disabled { background: #EDF0F3; border-color: #D3DAE0; color: #52616F; }
+QLineEdit:disabled, QComboBox:disabled, QAbstractSpinBox:disabled { background: #EDF0F3; border-color: #D3DAE0; color: #52616F; }
 QLineEdit[readOnly="true"] { background: #EDF0F3; border-color: #EDF0F3; }
-QLineEdit:focus, QComboBox:focus, QSpinBox:focus { border: 2px solid #1B5E9E; }
+QLineEdit:focus, QComboBox:focus, QAbstractSpinBox:focus { border: 2px solid #1B5E9E; }
 QLineEdit:focus { padding: 0 1px; }
-QComboBox:focus, QSpinBox:focus { padding: 0 3px; }
+QComboBox:focus, QAbstractSpinBox:focus { padding: 0 3px; }
 QLineEdit[bad="true"]:focus { border-color: #C0271D; }
 QComboBox::drop-down { border: 0; width: 16px; }
-QSpinBox::up-button, QSpinBox::down-button { border: 0; width: 16px; }
+QAbstractSpinBox::up-button, QAbstractSpinBox::down-button { border: 0; width: 16px; }
 QComboBox QAbstractItemView { background: #FFFFFF; border: 1px solid #788896; }
 
 QCheckBox:focus, QRadioButton:focus { outline: 1px solid #1B5E9E; }

@@ -2,18 +2,21 @@
 
 #include "UIFramework/Widgets/Field.h"
 
-#include <QSpinBox>
+#include <QDoubleSpinBox>
 
-// A whole number to type or to step through. Its limits are those of the toolkit: setRange.
-class CSpinBox : public CField<QSpinBox> {
+// A number to type, with up to two decimals, or to step through. Its limits are those of the toolkit: setRange.
+class CSpinBox : public CField<QDoubleSpinBox> {
 public:
     explicit CSpinBox(QWidget* parent = nullptr);
 
     CNotice<> onChange { this }; // by the user
 
-    void SetValue(int value);
+    void SetValue(double value);
 
-    void setValue(int) = delete; // tells what the program did
+    void setValue(double) = delete; // tells what the program did
+
+    QString textFromValue(double value) const override;
+    QValidator::State validate(QString& text, int& cursor) const override;
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -106,7 +106,16 @@ TEST_F(DataLoggerThreads, RunAnHour)
     EXPECT_LT(mallinfo2().uordblks, usedMemory + 1'000'000);
     EXPECT_EQ(ranges, GetRanges());
     EXPECT_EQ(3600, plot->horizontal.span);
+
+    FindField<CSpinBox>(*page, "Duration:").SetValue(1.5);
+    FindField<CChoiceBox>(*page, "Sampling Interval:").Select(4);
     EXPECT_TRUE(control->Click(QStringLiteral("Start"))) << "it has ended";
+    EXPECT_EQ(90, plot->horizontal.span);
+    for (int time = 0; time <= 100; time += 20) {
+        ASSERT_TRUE(Waits([&] { return HasSample(time); })) << time;
+        Advance(20s);
+    }
+    EXPECT_TRUE(HasLabel(*page, "Recording completed"));
 }
 
 TEST_F(DataLoggerThreads, ConvertWhatIsDrawnAndLeaveGaps)

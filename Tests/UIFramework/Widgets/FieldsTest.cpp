@@ -75,6 +75,14 @@ TEST(SpinBox, TellsTheUsersStepsAlone)
         QTest::keyClick(&spin, Qt::Key_Up);
     EXPECT_EQ(60, spin.value());
     EXPECT_EQ(1, changes);
+    for (const auto& [typed, shown, value] :
+        { std::tuple { "1.5", "1.5", 1.5 }, { "2,25", "2.25", 2.25 }, { "60", "60", 60.0 }, { "7.", "7", 7.0 } }) {
+        spin.selectAll();
+        QTest::keyClicks(&spin, QString::fromLatin1(typed));
+        QTest::keyClick(&spin, Qt::Key_Return);
+        EXPECT_EQ(value, spin.value()) << typed;
+        EXPECT_EQ(QString::fromLatin1(shown), spin.text());
+    }
 }
 
 TEST(ListBox, TellsWhichLineTheUserWants)
