@@ -2,6 +2,7 @@
 
 #include <QList>
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -29,6 +30,8 @@ bool STrends::IsWhole() const
     }
     return true;
 }
+
+bool STrends::IsEmpty() const { return std::ranges::all_of(values, &std::vector<float>::empty); }
 
 QByteArray WriteTrendFile(const STrends& trends)
 {

@@ -16,6 +16,7 @@ struct STrends {
     std::array<std::vector<float>, 4> values; // empty: not known
 
     bool IsWhole() const;
+    bool IsEmpty() const;
 };
 
 // As a table of texts, which other programs read as well. Only whole trends can be written.

@@ -110,24 +110,31 @@ void CTrendView::Deactivate()
     CDeviceView::Deactivate();
 }
 
+// What was fetched stays until another upload: it may not have been saved yet.
 void CTrendView::OnVariableSelected()
 {
+    if (m_trends.IsEmpty())
+        ShowNone();
+    m_status.Show("");
+    EnableButtons();
+}
+
+void CTrendView::ShowNone()
+{
     const auto variable = STrends::EVariable(std::max(GetFields().Get<CChoiceBox>(Variable).GetSelected(), 0));
+    m_isFromFile = false;
     SetTrends({ .variable = variable, .values = {} });
     if (variable == STrends::Friction)
         SetRange(0, 5);
     else if (variable != STrends::None)
         SetRange(-10, 110);
-    m_status.Show("");
-    EnableButtons();
 }
 
 // Uploading
 
 void CTrendView::OnUpload()
 {
-    const auto variable = STrends::EVariable(GetFields().Get<CChoiceBox>(Variable).GetSelected());
-    SetTrends({ .variable = variable, .values = {} });
+    ShowNone();
     m_span = 0;
     m_status.StartBar(100ms);
     RequestSpan();
@@ -183,6 +190,7 @@ bool CTrendView::Load(const QString& path)
     }
     const int margin = minimum < -5 ? 5 : 1;
     GetFields().Get<CChoiceBox>(Variable).Select(0);
+    m_isFromFile = true;
     SetTrends(*std::move(trends));
     SetRange(std::trunc(double(minimum) - margin), std::trunc(double(maximum) + margin));
     EnableButtons();
@@ -225,8 +233,7 @@ void CTrendView::SetRange(double minimum, double maximum)
 
 void CTrendView::ShowTitle()
 {
-    const bool isChosen = GetFields().Get<CChoiceBox>(Variable).GetSelected() > 0; // else they are from a file
-    const char* const title = (isChosen ? Titles : FileTitles)[m_trends.variable];
+    const char* const title = (m_isFromFile ? FileTitles : Titles)[m_trends.variable];
     GetFields().Get<CLabel>(Title).setText(TranslateCaption(GetTexts(), QString::fromLatin1(title)));
 }
 

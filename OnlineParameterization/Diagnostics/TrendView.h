@@ -17,6 +17,7 @@ public:
 
 private:
     void OnVariableSelected();
+    void ShowNone();
     void OnUpload();
     void RequestSpan();
     void OnFrame(const CFrameUpload::SFrame& frame);
@@ -30,6 +31,7 @@ private:
     void EnableButtons();
 
     STrends m_trends;
+    bool m_isFromFile = false;
     CFrameUpload m_upload;
     CResultFiles m_files;
     CPageStatus m_status;

@@ -69,12 +69,17 @@ TEST_F(TrendThreads, FetchAllSpansOfAValue)
     EXPECT_TRUE(variable.hasFocus()) << "and not Back";
     EXPECT_EQ((std::vector<std::size_t> { 24, 31, 12, 25 }), CountPoints(page));
     ::SavePicture(page, QStringLiteral("page1302-curves"));
+
+    // Another choice alone costs nothing of it.
+    Choose(variable, STrends::Friction);
+    EXPECT_EQ((std::vector<std::size_t> { 24, 31, 12, 25 }), CountPoints(page));
+    EXPECT_TRUE(HasLabel(page, "POSITION TREND [%]"));
     EXPECT_TRUE(control->Click(QStringLiteral("Save")));
+    EXPECT_TRUE(CResultFiles::Read(CResultFiles::choose({}))->startsWith("Position Trend [%]"));
 
     positioner.Run([](CPositionerChannel& channel) { channel.device.foreignFrames = 3; });
-    Choose(variable, STrends::Friction);
-    EXPECT_TRUE(HasLabel(page, "FRICTION TREND [kPa]"));
     EXPECT_TRUE(control->Click(QStringLiteral("Upload")));
+    EXPECT_TRUE(HasLabel(page, "FRICTION TREND [kPa]"));
     ASSERT_TRUE(Shows(page, "Trend upload failed."));
     EXPECT_EQ((std::vector<std::size_t> { 0, 31, 12, 25 }), CountPoints(page));
     for (const CPlot* plot : FindFields<CPlot>(page)) {
