@@ -327,7 +327,7 @@ void CStrokeTestView::EnableButtons()
     }
     enable(AutomaticButton, m_isAutomatic ? mayUse : isFree && isChosen && GetParameters().IsValid(ApplyButton));
     enable(UploadButton, isFree && !m_isAutomatic && m_hasTested && IsRecorded());
-    enable(UploadLastButton, isFree && m_isAutomatic);
+    enable(UploadLastButton, isFree && m_isAutomatic && !IsOtherRecorded());
     enable(StopUploadButton, mayUse && IsFetching());
     GetFields().Get<CLabel>(Warning).setVisible(m_isAutomatic || isChosen);
     ShowAutomatic();
@@ -365,6 +365,8 @@ QStringList CStrokeTestView::ListAutomatic() const
         translate("Automatic PST enabled") };
     if (GetTest().IsRunning())
         lines.append(translate("Auto test status : In progress"));
+    else if (IsOtherRecorded()) // whether the device has tested by itself since then, it does not tell
+        lines.append(translate("Results may be of another test"));
     else if (m_hasUploaded)
         lines.append(translate("Upload finished"));
     return lines;

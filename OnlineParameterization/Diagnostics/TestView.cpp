@@ -149,10 +149,13 @@ void CTestView::OnTestChange()
     if (state != EState::Aborting && state != EState::Aborted)
         m_quietAbort.reset();
     const bool isNews = std::exchange(m_shownState, state) != state;
+    if (isNews && state == EState::Refused && IsRecorded())
+        GetContext().state.m_recordedTest = m_formerRecord;
     if (isNews && m_run.IsRunning()) {
         m_isApplied = m_wantsResults = false;
         m_lostFrames = 0;
-        GetContext().state.m_recordedTest = GetViewId();
+        if (!m_quietAbort)
+            m_formerRecord = std::exchange(GetContext().state.m_recordedTest, GetViewId());
     }
     if (isNews)
         ShowTestStatus();

@@ -85,6 +85,7 @@ protected:
     const SPlan& GetPlan() const { return m_plan; }
     // No other test has run since, whose record the device might send in place of this one's.
     bool IsRecorded() const { return GetContext().state.m_recordedTest == GetViewId(); }
+    bool IsOtherRecorded() const { return GetContext().state.m_recordedTest != 0 && !IsRecorded(); }
     bool IsFetching() const { return m_upload.IsRunning(); }
     bool IsBusy() const { return m_run.IsRunning() || IsFetching(); }
 
@@ -119,6 +120,7 @@ private:
     CResultFiles m_files;
     CDeviceProcedure::EState m_shownState = CDeviceProcedure::EState::Idle;
     std::optional<SQuietAbort> m_quietAbort;
+    std::int32_t m_formerRecord = 0; // that the device keeps when it does not begin this test
     SPlan m_plan;
     QString m_status; // in English; empty: that of the test
     bool m_isApplying = false;

@@ -168,6 +168,36 @@ TEST_F(StrokeTestThreads, TakeNoRecordOfAnotherTest)
     EXPECT_FALSE(CanPress("Upload"));
 }
 
+TEST_F(StrokeTestThreads, ShowNoOtherTestAsTheLastAutomaticOne)
+{
+    OpenTest(1304);
+    Apply();
+    Press("Start");
+    ASSERT_TRUE(Shows("Ramp Test in progress."));
+    LetDevicePass(40s);
+    ASSERT_TRUE(Shows("Results plotting completed"));
+
+    SetMode(8);
+    OpenTest(StrokeView);
+    ASSERT_TRUE(Passes([&] { return HasLabel(*page, "AUTO"); }));
+    QTest::keyClick(&FindField<CChoiceBox>(*page, "PST mode:"), Qt::Key_Down);
+    const auto refuse = [&](std::uint8_t record) {
+        const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, record);
+        SetFault("WriteRequest " + std::to_string(slot) + '/' + std::to_string(index), EBusFault::DeviceError);
+    };
+    refuse(164); // the command, and not the settings
+    Press("Start");
+    ASSERT_TRUE(Shows("Partial Stroke Test has not started: the device did not take the command."));
+    EXPECT_EQ(1, GetMode());
+    EXPECT_FALSE(CanPress("Upload Last"));
+    ::SavePicture(*page, QStringLiteral("stroke-other"));
+    refuse(163);
+    Press("Abort");
+    ASSERT_TRUE(Shows("The automatic test may still be on. Abort it."));
+    EXPECT_FALSE(CanPress("Upload Last"));
+    SetFault({}, EBusFault::None);
+}
+
 // Its end came while the user was elsewhere, and then he has begun another one.
 TEST_F(StrokeTestThreads, LeaveNoTestToFetchWhatAnotherHasRecorded)
 {
