@@ -167,10 +167,15 @@ void CMultiStepTestView::OnVectors(const CFrameUpload::SFrame& frame)
 
 void CMultiStepTestView::OnResults()
 {
-    const QPointF offset(GetSetting(StepLength) / 1000 / 2, GetSetting(StartPosition) / 10 - 5);
+    const double start = GetSetting(StartPosition) / 10;
+    const double middle = GetSetting(StepLength) / 1000 / 2;
+    const double distance = GetSetting(StepSize) > 0 ? 5 : -5;
     int number = 0;
-    for (const double time : GetStepTimes())
-        GetPlot().notes.push_back({ QPointF(time, 0) + offset, QString::number(++number) });
+    for (const double time : GetStepTimes()) {
+        const bool isFirstWay = number / 2 % 2 == 0; // there and back; the number stands on the other side
+        GetPlot().notes.push_back(
+            { QPointF(time + middle, isFirstWay ? start - distance : start + distance), QString::number(++number) });
+    }
     GetPlot().update();
     EnableButtons();
 }

@@ -172,6 +172,12 @@ TEST_F(MultiStepTestThreads, TakeAsManyWavesAsThePageAllows)
     LetDevicePass(31s);
     ASSERT_TRUE(Shows("Results plotting completed"));
     EXPECT_EQ(280U, GetCurve("Output Position").size());
+    ASSERT_EQ(28U, GetPlot().notes.size());
+    for (const SPlotNote& note : GetPlot().notes) {
+        for (const QPointF& point : GetCurve("Output Position")) // over the width of a number
+            EXPECT_TRUE(std::abs(point.x() - note.place.x()) > 0.2 || std::abs(point.y() - note.place.y()) > 3)
+                << note.text.toStdString();
+    }
     const auto& list = ListResults(5); // settling time
     ASSERT_EQ(28, list.count());
     EXPECT_GT(list.item(27)->text().mid(7).toDouble(), 0.2);
