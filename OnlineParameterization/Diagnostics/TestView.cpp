@@ -127,6 +127,7 @@ void CTestView::StartTest()
 {
     if (!CanStart())
         return;
+    GetMessage().Clear(); // it tells of the settings
     DrawPlan(); // the user may have cleared it, or opened a file
     m_run.Start(ChooseCommand());
 }
@@ -171,6 +172,8 @@ void CTestView::OnTestChange()
 void CTestView::FetchResults()
 {
     m_wantsResults = true;
+    if (IsOld())
+        ShowStatus("The results follow when the device answers");
     UpdateEditability();
 }
 

@@ -30,8 +30,12 @@ TEST_F(RampTestThreads, GoFromTheSettingsToTheCurve)
         { 24, 30 }, { 26, 30 }, { 31, 50 }, { 33, 50 } };
     EXPECT_EQ(planned, GetCurve("Input Setpoint"));
 
+    Press("Apply");
+    EXPECT_TRUE(control->Shows(QStringLiteral("Nothing was changed")));
     Press("Start");
     ASSERT_TRUE(Shows("Ramp Test in progress."));
+    for (const auto* label : page->findChildren<CLabel*>())
+        EXPECT_NE(QStringLiteral("Nothing was changed"), label->text()) << "by a test?";
     EXPECT_FALSE(IsUsable(*page));
     control->SavePicture("ramp-runs");
     LetDevicePass(40s);

@@ -219,6 +219,23 @@ TEST_F(StrokeTestThreads, LeaveNoTestToFetchWhatAnotherHasRecorded)
     EXPECT_EQ(0, std::ranges::count(GetCommands(), RampPositions));
 }
 
+TEST_F(StrokeTestThreads, FetchWhatWasWantedFromASilentDevice)
+{
+    OpenTest(StrokeView);
+    Apply();
+    Press("Start");
+    ASSERT_TRUE(Shows("Partial Stroke Test in progress."));
+    LetDevicePass(20s);
+    ASSERT_TRUE(Shows("Partial Stroke Test finished."));
+    SetFault("ReadRequest", EBusFault::CommunicationError);
+    const auto* view = control->GetController().GetView(StrokeView);
+    ASSERT_TRUE(Passes([&] { return view->IsOld(); }, 1s));
+    Press("Upload");
+    EXPECT_TRUE(HasLabel(*page, "The results follow when the device answers"));
+    SetFault({}, EBusFault::None);
+    ASSERT_TRUE(Shows("Results plotting completed"));
+}
+
 TEST_F(StrokeTestThreads, ShowNoTimeThatDidNotCome)
 {
     OpenTest(StrokeView);
