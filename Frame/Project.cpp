@@ -42,7 +42,12 @@ ComPtr<IStream> CProject::GetDataSet(const _bstr_t& systemTag) const
     const IXMLDOMElementPtr device = Find(systemTag);
     if (!device)
         return nullptr;
-    const Bytes bytes = FromHexText(device->text());
+    Bytes bytes;
+    try {
+        bytes = FromHexText(device->text());
+    } catch (const std::runtime_error&) {
+        // It stays in the file, and its device in the project.
+    }
     return Platform::CreateMemoryStream(bytes.data(), bytes.size());
 }
 

@@ -319,9 +319,12 @@ void CFrameWindow::AddDevice(const _bstr_t& systemTag, const _bstr_t& progId, co
 
 void CFrameWindow::AddNewDevice()
 {
+    std::vector<_bstr_t> taken = m_project->GetSystemTags();
+    for (const auto& device : m_devices)
+        taken.push_back(device->GetSystemTag()); // which may not be stored yet
     int number = FirstDeviceNumber;
     const auto makeTag = [&] { return _bstr_t::FromUtf8("FV-" + std::to_string(number)); };
-    while (std::ranges::any_of(m_devices, [&](const auto& device) { return device->GetSystemTag() == makeTag(); }))
+    while (std::ranges::count(taken, makeTag()) > 0)
         ++number;
     AddDevice(makeTag(), ProgId, nullptr);
     m_devices.back()->OpenWhenConnected();
@@ -403,6 +406,8 @@ void CFrameWindow::FillProjectMenu(QMenu& menu)
     AddAction(menu, QStringLiteral("Open..."), [this] { ChooseProject(); });
     AddAction(menu, QStringLiteral("Save"), [this] {
         for (const auto& device : m_devices) {
+            if (device->IsClosed())
+                continue;
             const bool isStored = Store(*device);
             Tell(*device, isStored ? QStringLiteral("saved") : QStringLiteral("not saved"), !isStored);
         }

@@ -170,12 +170,14 @@ bool CProjectDevice::Open()
         m_dataSet->Seek(0, EStreamSeek::Set, nullptr);
     m_dtm = std::make_unique<CHostedDtm>(m_frame, m_systemTag);
     if (!m_dtm->Open(m_progId, m_dataSet, m_userLevel)) {
+        // It may not know the frame yet, and then can't tell it when it is ready to go.
+        if (*m_dtm)
+            IsAccepted([&](VARIANT_BOOL* answer) { return (*m_dtm)->PrepareToRelease(answer); });
+        m_dtm.reset();
+        m_aim = EAim::Closed;
         m_desk.ShowNotice(*this,
             isNew ? QStringLiteral("The DTM of this device can't be started.")
                   : QStringLiteral("The DTM can't be started with the data set of this device."));
-        m_aim = EAim::Closed;
-        if (!*m_dtm)
-            m_dtm.reset();
         return true;
     }
     m_language = 0; // a new DTM speaks as the others do, and must be told all the same

@@ -219,6 +219,27 @@ TEST_F(FrameWindow, KeepsItsDevicesInTheProject)
     Close();
 }
 
+TEST_F(FrameWindow, KeepsWhatADamagedProjectHolds)
+{
+    const std::string damaged = "<Device systemTag=\"FV-101\" dtm=\"Y6Profibus.DTMCore\">48XY</Device>";
+    std::ofstream(folder.Path() / "Plant.xml")
+        << "<Project>" << damaged << "<Device systemTag=\"FV-102\" dtm=\"Y6Profibus.DTMCore\">4800</Device></Project>";
+    window = std::make_unique<CFrameWindow>();
+    window->OpenProject(GetProjectPath());
+    window->show();
+    EXPECT_EQ("The DTM can't be started with the data set of this device.", AnswerDialog());
+    Choose("Project", "Add a positioner");
+    EXPECT_TRUE(Settles());
+    auto& list = *window->findChild<QListWidget*>();
+    ASSERT_EQ(3, list.count());
+    EXPECT_EQ("FV-101 - closed", list.item(0)->text().toStdString());
+    EXPECT_TRUE(window->GetCurrentDevice()->IsConnected());
+    EXPECT_EQ(u"FV-103", window->GetCurrentDevice()->GetSystemTag());
+    Close();
+    std::ifstream file(folder.Path() / "Plant.xml");
+    EXPECT_NE(std::string::npos, std::string(std::istreambuf_iterator<char>(file), {}).find(damaged));
+}
+
 TEST_F(FrameWindow, KeepsItsProjectWhenAFileIsNone)
 {
     Open();
