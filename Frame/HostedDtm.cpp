@@ -1,5 +1,6 @@
 #include "Frame/HostedDtm.h"
 
+#include "Frame/Bytes.h"
 #include "Platform/Com/ClassObjects.h"
 #include "Platform/Threads/Apartment.h"
 #include "Platform/Threads/Waitable.h"
@@ -106,13 +107,28 @@ bool CHostedDtm::Open(const _bstr_t& progId, const ComPtr<IStream>& dataSet, con
         && SetUser(userLevel);
 }
 
-ComPtr<IStream> CHostedDtm::Save() const
+ComPtr<IStream> CHostedDtm::Save(bool isStored) const
 {
     const ComPtr<IStream> dataSet = Platform::CreateMemoryStream();
-    if (FAILED(As<IPersistStreamInit>()->Save(dataSet.Get(), 1)))
+    if (FAILED(As<IPersistStreamInit>()->Save(dataSet.Get(), isStored)))
         return nullptr;
     dataSet->Seek(0, EStreamSeek::Set, nullptr);
     return dataSet;
+}
+
+bool CHostedDtm::Store(const std::function<void(const ComPtr<IStream>& dataSet)>& store) const
+{
+    Bytes stored;
+    for (ComPtr<IStream> dataSet = Save(false); dataSet; dataSet = Save(true)) {
+        // Another thread may have changed it meanwhile.
+        Bytes latest = ReadAll(dataSet);
+        if (latest == stored)
+            return true;
+        dataSet->Seek(0, EStreamSeek::Set, nullptr);
+        store(dataSet);
+        stored = std::move(latest);
+    }
+    return false;
 }
 
 bool CHostedDtm::Hears(const std::function<bool()>& request, const std::string& event)

@@ -51,14 +51,18 @@ public:
     // All of these up to the user.
     bool Open(const _bstr_t& progId, const ComPtr<IStream>& dataSet = nullptr,
         const _bstr_t& userLevel = u"planningEngineer");
-    // Null when it cannot be saved.
-    ComPtr<IStream> Save() const;
+    // Null when it cannot be saved. The DTM still has its changes to save.
+    ComPtr<IStream> Save() const { return Save(false); }
+    // Hands the data set to whoever stores it, and tells the DTM only when that has returned. False when it cannot be
+    // saved.
+    bool Store(const std::function<void(const ComPtr<IStream>& dataSet)>& store) const;
 
     explicit operator bool() const { return static_cast<bool>(m_dtm); }
     const ComPtr<IDtm>& operator->() const { return m_dtm; }
     template <class Interface> ComPtr<Interface> As() const { return m_dtm; }
 
 private:
+    ComPtr<IStream> Save(bool isStored) const;
     // Whether the frame hears the event of this DTM while it serves.
     bool Hears(const std::function<bool()>& request, const std::string& event);
 

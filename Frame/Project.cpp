@@ -3,18 +3,31 @@
 #include "Frame/Bytes.h"
 #include "Platform/Files/Files.h"
 
-#include <filesystem>
-#include <fstream>
+#include <cerrno>
+#include <memory>
 #include <stdexcept>
+#include <system_error>
+
+namespace {
+
+[[noreturn]] void ThrowSystemError(const char* what, const _bstr_t& path)
+{
+    throw std::system_error(errno, std::generic_category(), what + Platform::ToFileSystemPath(path).string());
+}
+
+}
 
 CProject::CProject(const _bstr_t& path)
     : m_path(path)
     , m_document(CreateDomDocument())
 {
-    if (!Platform::PathExists(path))
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(Platform::OpenFile(path, "r"), std::fclose);
+    if (!file && errno != ENOENT)
+        ThrowSystemError("Can't read ", path);
+    if (!file)
         m_document->loadXML(u"<Project/>");
     else if (!m_document->load(path) || m_document->documentElement()->nodeName() != u"Project")
-        throw std::runtime_error("Not a project: " + path.ToUtf8());
+        throw std::runtime_error("Not a project: " + Platform::ToFileSystemPath(path).string());
 }
 
 IXMLDOMElementPtr CProject::Find(const _bstr_t& systemTag) const
@@ -53,22 +66,23 @@ ComPtr<IStream> CProject::GetDataSet(const _bstr_t& systemTag) const
 
 void CProject::Store(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet)
 {
+    Put(systemTag, progId, dataSet);
+    WriteTo(m_path);
+}
+
+void CProject::Put(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet)
+{
     IXMLDOMElementPtr device = Find(systemTag);
     if (!device)
         device = m_document->documentElement()->appendChild(m_document->createElement(u"Device"));
     device->setAttribute(u"systemTag", systemTag);
     device->setAttribute(u"dtm", progId);
     device->put_text(ToHexText(ReadAll(dataSet)));
+}
 
-    const std::filesystem::path path = Platform::ToFileSystemPath(m_path);
-    std::filesystem::path fresh = path;
-    fresh += ".new";
-    std::ofstream file(fresh, std::ios::binary);
-    file << m_document->xml().ToUtf8();
-    file.close();
-    std::error_code error;
-    if (file)
-        std::filesystem::rename(fresh, path, error);
-    if (!file || error)
-        throw std::runtime_error("The project cannot be written: " + path.string());
+void CProject::WriteTo(const _bstr_t& path) const
+{
+    const std::string text = m_document->xml().ToUtf8();
+    if (!Platform::ReplaceFiles({ { Platform::ToFileSystemPath(path), text } }))
+        ThrowSystemError("Can't write ", path);
 }

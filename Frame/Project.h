@@ -9,7 +9,7 @@
 // The devices of the frame's project, each with its DTM's name and data set, in one file.
 class CProject {
 public:
-    // A missing file is an empty project; throws std::runtime_error when it is no project.
+    // A missing file is an empty project; throws std::runtime_error when it cannot be read or is no project.
     explicit CProject(const _bstr_t& path);
 
     std::vector<_bstr_t> GetSystemTags() const;
@@ -18,6 +18,9 @@ public:
     ComPtr<IStream> GetDataSet(const _bstr_t& systemTag) const;
     // Returns when the file is written; throws std::runtime_error, and the old file stays, when it cannot be.
     void Store(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet);
+    // The same two steps: only the second one needs the disk, and may write a copy elsewhere.
+    void Put(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet);
+    void WriteTo(const _bstr_t& path) const;
 
 private:
     IXMLDOMElementPtr Find(const _bstr_t& systemTag) const;

@@ -95,10 +95,7 @@ public:
 private:
     bool Save()
     {
-        const ComPtr<IStream> dataSet = m_dtm.Save();
-        if (dataSet)
-            m_project.Store(Device, ProgId, dataSet);
-        return static_cast<bool>(dataSet);
+        return m_dtm.Store([this](const ComPtr<IStream>& dataSet) { m_project.Store(Device, ProgId, dataSet); });
     }
 
     void ShowParameters()

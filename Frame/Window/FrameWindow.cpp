@@ -205,6 +205,10 @@ void CFrameWindow::closeEvent(QCloseEvent* event)
         = std::ranges::any_of(m_devices, [](const auto& device) { return device->IsWritingToDevice(); });
     if (isWriting && !Confirms(QStringLiteral("A data set is being written to a device. End that half-way?")))
         return;
+    const bool isUnsaved = std::ranges::any_of(
+        m_devices, [this](const auto& device) { return device->HasChanges() && !Store(*device); });
+    if (isUnsaved && !Confirms(QStringLiteral("The project can't be saved. Close it and lose its last changes?")))
+        return;
     m_isLeaving = true;
     menuBar()->setEnabled(false);
     m_progressTitle->setText(QStringLiteral("Closing"));
@@ -297,7 +301,6 @@ void CFrameWindow::LoadProject(const _bstr_t& path)
 {
     m_devices.clear();
     m_project = std::move(m_nextProject);
-    m_projectPath = path;
     const std::filesystem::path file = Platform::ToFileSystemPath(path);
     setWindowTitle(QString::fromStdString(file.stem().string()) + QStringLiteral(" - frame application"));
     for (const _bstr_t& tag : m_project->GetSystemTags())
@@ -333,12 +336,11 @@ void CFrameWindow::AddNewDevice()
 
 bool CFrameWindow::Store(const CProjectDevice& device)
 {
-    const ComPtr<IStream> dataSet = device.Save();
     bool isStored = false;
     Guard([&] {
-        if (dataSet)
+        isStored = device.Store([&](const ComPtr<IStream>& dataSet) {
             m_project->Store(device.GetSystemTag(), device.GetProgId(), dataSet);
-        isStored = static_cast<bool>(dataSet);
+        });
     });
     return isStored;
 }
@@ -358,11 +360,14 @@ void CFrameWindow::CopyProject()
     if (path.isEmpty())
         return;
     for (const auto& device : m_devices) {
-        if (!Store(*device))
+        if (device->IsClosed())
+            continue;
+        const ComPtr<IStream> dataSet = device->Save();
+        if (!dataSet)
             return ShowNotice(*device, QStringLiteral("The data set can't be saved now: the project was not copied."));
+        m_project->Put(device->GetSystemTag(), device->GetProgId(), dataSet);
     }
-    std::filesystem::copy_file(Platform::ToFileSystemPath(m_projectPath), path.toStdString(),
-        std::filesystem::copy_options::overwrite_existing);
+    m_project->WriteTo(ToBstr(path));
 }
 
 void CFrameWindow::BuildMenus()
@@ -524,7 +529,8 @@ void CFrameWindow::Guard(const Body& body)
 
 void CFrameWindow::ShowMessage(const QString& title, const QString& text, QMessageBox::Icon kind)
 {
-    if (m_isLeaving)
+    const auto boxes = findChildren<QMessageBox*>();
+    if (m_isLeaving || std::ranges::any_of(boxes, [&](const QMessageBox* box) { return box->text() == text; }))
         return;
     auto* box = new CMessageBox(this, title, text, kind);
     box->setAttribute(Qt::WA_DeleteOnClose);

@@ -79,7 +79,6 @@ private:
 
     std::unique_ptr<CProject> m_project;
     std::unique_ptr<CProject> m_nextProject; // while the devices of this one close
-    _bstr_t m_projectPath;
     std::vector<std::unique_ptr<CProjectDevice>> m_devices;
     Body m_onAllClosed;
     QTimer m_pace;

@@ -223,6 +223,9 @@ void CProjectDevice::Release()
     if (!CloseControls())
         return;
     if (!m_isReleasing) {
+        // Whoever leaves has decided about them.
+        if (HasChanges() && !m_isLeaving && !m_desk.Store(*this))
+            return GiveUp();
         if (m_mustReopen) {
             const ComPtr<IStream> dataSet = m_dtm->Save();
             if (!dataSet)
@@ -245,7 +248,10 @@ void CProjectDevice::GiveUp()
     m_desk.Tell(*this, QStringLiteral("the DTM can't let go now"), true);
 }
 
-ComPtr<IStream> CProjectDevice::Save() const { return m_dtm != nullptr ? m_dtm->Save() : nullptr; }
+bool CProjectDevice::HasChanges() const
+{
+    return m_dtm != nullptr && m_dtm->As<IPersistStreamInit>()->IsDirty() == S_OK;
+}
 
 std::vector<SDtmFunction> CProjectDevice::GetFunctions() const
 {

@@ -43,8 +43,13 @@ public:
 
     bool IsClosed() const { return m_dtm == nullptr; }
     bool IsConnected() const { return m_isConnected; } // with the bus
-    // Null when the DTM cannot save now.
-    ComPtr<IStream> Save() const;
+    // As those of the DTM; a closed one has nothing to save.
+    bool HasChanges() const;
+    ComPtr<IStream> Save() const { return m_dtm != nullptr ? m_dtm->Save() : nullptr; }
+    bool Store(const std::function<void(const ComPtr<IStream>& dataSet)>& store) const
+    {
+        return m_dtm != nullptr && m_dtm->Store(store);
+    }
 
     std::vector<SDtmFunction> GetFunctions() const;
     void Run(const SDtmFunction& function);

@@ -94,6 +94,10 @@ TEST_F(DTMCoreTest, KeepsTagAndAddressInItsDataSet)
     EXPECT_EQ(S_OK, dtm.As<IPersistStreamInit>()->GetSizeMax(&size));
     const ComPtr<IStream> dataSet = dtm.Save();
     EXPECT_EQ(ReadAll(dataSet).size(), size);
+    const auto fail = [](const ComPtr<IStream>&) { throw std::runtime_error("The disk is full"); };
+    EXPECT_THROW(dtm.Store(fail), std::runtime_error);
+    EXPECT_EQ(S_OK, dtm.As<IPersistStreamInit>()->IsDirty());
+    EXPECT_TRUE(dtm.Store([](const ComPtr<IStream>&) {}));
     EXPECT_EQ(S_FALSE, dtm.As<IPersistStreamInit>()->IsDirty());
     EXPECT_TRUE(dtm.Release());
     ASSERT_TRUE(dtm.Open(CRegisteredDtm::ProgId, dataSet));

@@ -27,7 +27,8 @@ TEST_F(DtmInFrame, KeepsItsDataInTheProject)
         if (call != "SaveRequest FV 7")
             return;
         // The frame saves at once, and looks at the parameters too.
-        CProject(path).Store(Tag, CRegisteredDtm::ProgId, dtm.Save());
+        EXPECT_TRUE(dtm.Store(
+            [&](const ComPtr<IStream>& dataSet) { CProject(path).Store(Tag, CRegisteredDtm::ProgId, dataSet); }));
         EXPECT_THAT(GetParameters(dtm.As<IDtmParameter>()), HasSubstr("\"Steam &lt;1&gt;\""));
     };
     ASSERT_TRUE(dtm.Open(CRegisteredDtm::ProgId));

@@ -1,9 +1,12 @@
 #include "Frame/Window/FrameWindow.h"
 #include "Platform/Com/Registry.h"
 #include "Tests/DTMCore/RegisteredDtm.h"
+#include "Tests/FullDisk.h"
 #include "Tests/UIFramework/Picture.h"
 #include "UIFramework/Control/FdtActiveXImpl.h"
 
+#include <QDir>
+#include <QFileDialog>
 #include <QListWidget>
 #include <QMenuBar>
 #include <QMessageBox>
@@ -238,6 +241,64 @@ TEST_F(FrameWindow, KeepsWhatADamagedProjectHolds)
     Close();
     std::ifstream file(folder.Path() / "Plant.xml");
     EXPECT_NE(std::string::npos, std::string(std::istreambuf_iterator<char>(file), {}).find(damaged));
+}
+
+TEST_F(FrameWindow, LosesNoChangeToAFullDisk)
+{
+    Open();
+    const auto change = [&](const char* tag) {
+        const _bstr_t parameters
+            = u"<FDT xmlns='x-schema:DTMParameterSchema.xml' xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
+              u"<DtmDevice fdt:tag='"
+            + _bstr_t::FromUtf8(tag) + u"'/></FDT>";
+        const ComPtr<IDtmParameter> dtm = CEmptyControl::latest->dtm;
+        return IsAccepted(
+            [&](VARIANT_BOOL* answer) { return dtm->SetParameters(nullptr, parameters.GetBSTR(), answer); });
+    };
+    const auto isStored = [&](const char* tag, const _bstr_t& file = u"Plant.xml") {
+        const Bytes dataSet = ReadAll(CProject(folder / file).GetDataSet(u"FV-101"));
+        const std::u16string text(_bstr_t::FromUtf8(tag));
+        const auto* const bytes = reinterpret_cast<const std::uint8_t*>(text.data());
+        return !std::ranges::search(dataSet, std::span(bytes, 2 * text.size())).empty();
+    };
+    // Answers what is asked while a call runs.
+    const auto answering = [&](QMessageBox::StandardButton answer, const auto& call) {
+        QTimer timer;
+        QObject::connect(&timer, &QTimer::timeout, &timer, [&] {
+            auto* files = window->findChild<QFileDialog*>();
+            if (files != nullptr && files->findChild<QMessageBox*>() == nullptr) {
+                files->selectFile(QStringLiteral("Copy.xml"));
+                QMetaObject::invokeMethod(files, "accept", Qt::QueuedConnection); // may ask, too
+            }
+            for (const auto* dialog : window->findChildren<QMessageBox*>()) {
+                if (QAbstractButton* button = dialog->button(answer))
+                    button->click();
+            }
+        });
+        timer.start(5);
+        call();
+    };
+    const auto copy = [&] { answering(QMessageBox::Yes, [&] { Choose("Project", "Save a copy..."); }); };
+    const QString workingFolder = QDir::currentPath();
+    QDir::setCurrent(QString::fromStdString(folder.Path().string()));
+
+    EXPECT_TRUE(change("Steam 1"));
+    copy();
+    {
+        const FullDisk disk(100);
+        EXPECT_TRUE(change("Steam 2"));
+        EXPECT_NE(std::string::npos, AnswerDialog().find("Plant.xml: File too large"));
+        EXPECT_TRUE(isStored("Steam 1"));
+        copy();
+        EXPECT_NE(std::string::npos, AnswerDialog().find("Copy.xml: File too large"));
+        EXPECT_TRUE(isStored("Steam 1", u"Copy.xml"));
+        answering(QMessageBox::No, [&] { EXPECT_FALSE(window->close()) << "the user was asked"; });
+    }
+    copy();
+    EXPECT_TRUE(isStored("Steam 2", u"Copy.xml") && !isStored("Steam 2"));
+    QDir::setCurrent(workingFolder);
+    Close();
+    EXPECT_TRUE(isStored("Steam 2"));
 }
 
 TEST_F(FrameWindow, KeepsItsProjectWhenAFileIsNone)
