@@ -13,10 +13,16 @@
 #include "Platform/Threads/Apartment.h"
 #include "Platform/Xml/Dom.h"
 
+#include <unistd.h>
+
+#include <cerrno>
+#include <csignal>
 #include <cstdlib>
 #include <exception>
+#include <filesystem>
 #include <iostream>
 #include <string_view>
+#include <system_error>
 
 namespace {
 
@@ -125,6 +131,14 @@ void TellStory(const _bstr_t& folder)
     std::cout << "\nThe project is in " << Platform::ToFileSystemPath(folder).string() << "\n";
 }
 
+// Throws std::system_error, which tells why, when nothing could be kept there.
+void CheckFolder(const std::filesystem::path& folder)
+{
+    std::filesystem::create_directories(folder);
+    if (access(folder.c_str(), W_OK) != 0)
+        throw std::system_error(errno, std::generic_category(), "Can't write " + folder.string());
+}
+
 void RegisterComponents(const _bstr_t& programFolder)
 {
     CheckResult(Platform::RegisterServer(programFolder + u"\\Y6Profibus.so"));
@@ -138,6 +152,7 @@ void RegisterComponents(const _bstr_t& programFolder)
 
 int main(int argumentCount, char** arguments)
 {
+    std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow is a failed write, not the end
     CoInitialize();
     int result = EXIT_SUCCESS;
     try {
@@ -145,14 +160,18 @@ int main(int argumentCount, char** arguments)
         const _bstr_t program = Platform::GetModuleFileName(&AddressInProgram);
         const _bstr_t programFolder = program.View().substr(0, program.View().rfind(u'\\'));
         const _bstr_t folder = programFolder + u"\\FrameData";
-        Platform::CreateFolders(folder);
         setenv("Y6_REGISTRY", Platform::ToFileSystemPath(folder + u"\\registry").c_str(), 1);
-        RegisterComponents(programFolder);
+        const auto prepare = [&] {
+            CheckFolder(Platform::ToFileSystemPath(folder));
+            RegisterComponents(programFolder);
+        };
         const bool isText = argumentCount > 1 && std::string_view(arguments[1]) == "--text";
-        if (isText || !HasDisplay())
+        if (isText || !HasDisplay()) {
+            prepare();
             TellStory(folder);
-        else
-            result = ShowProject(argumentCount, arguments, folder + u"\\Plant.xml");
+        } else {
+            result = ShowProject(argumentCount, arguments, prepare, folder + u"\\Plant.xml");
+        }
     } catch (const _com_error& error) {
         std::cerr << error.ErrorMessage() << "\n";
         result = EXIT_FAILURE;

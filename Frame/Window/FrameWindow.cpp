@@ -406,7 +406,8 @@ void CFrameWindow::AddChoice(QMenu& menu, const QString& text, bool isChosen, Bo
 
 void CFrameWindow::FillProjectMenu(QMenu& menu)
 {
-    AddAction(menu, QStringLiteral("Add a positioner"), [this] { AddNewDevice(); });
+    const bool hasProject = m_project != nullptr;
+    AddAction(menu, QStringLiteral("Add a positioner"), [this] { AddNewDevice(); }).setEnabled(hasProject);
     menu.addSeparator();
     AddAction(menu, QStringLiteral("Open..."), [this] { ChooseProject(); });
     AddAction(menu, QStringLiteral("Save"), [this] {
@@ -417,7 +418,7 @@ void CFrameWindow::FillProjectMenu(QMenu& menu)
             Tell(*device, isStored ? QStringLiteral("saved") : QStringLiteral("not saved"), !isStored);
         }
     });
-    AddAction(menu, QStringLiteral("Save a copy..."), [this] { CopyProject(); });
+    AddAction(menu, QStringLiteral("Save a copy..."), [this] { CopyProject(); }).setEnabled(hasProject);
     menu.addSeparator();
     AddAction(menu, QStringLiteral("Quit"), [this] { close(); });
 }

@@ -29,6 +29,8 @@ public:
     // Closes the devices at hand first. A project without a device begins with a new one. Throws std::runtime_error
     // when the file is no project.
     void OpenProject(const _bstr_t& path);
+    // Tells the user of a failure.
+    void Guard(const std::function<void()>& body);
     CProjectDevice* GetCurrentDevice() const;
     // Nothing is under way between the frame and its DTMs.
     bool IsSettled() const { return !m_pace.isActive(); }
@@ -58,8 +60,6 @@ private:
     void FillSettingsMenu(QMenu& menu);
     QAction& AddAction(QMenu& menu, const QString& text, Body body);
     void AddChoice(QMenu& menu, const QString& text, bool isChosen, Body body);
-    // Tells the user of a failure.
-    void Guard(const Body& body);
     // Returns at once.
     void ShowMessage(const QString& title, const QString& text, QMessageBox::Icon kind);
 

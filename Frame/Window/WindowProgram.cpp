@@ -15,11 +15,12 @@ bool HasDisplay()
     return false;
 }
 
-int ShowProject(int argumentCount, char** arguments, const _bstr_t& projectPath)
+int ShowProject(int argumentCount, char** arguments, const std::function<void()>& prepare, const _bstr_t& projectPath)
 {
     CToolkit toolkit(argumentCount, arguments);
     CFrameWindow window;
-    window.OpenProject(projectPath);
     window.show();
+    window.Guard(prepare);
+    window.Guard([&] { window.OpenProject(projectPath); });
     return toolkit.Run();
 }

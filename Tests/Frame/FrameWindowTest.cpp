@@ -303,9 +303,15 @@ TEST_F(FrameWindow, LosesNoChangeToAFullDisk)
 
 TEST_F(FrameWindow, KeepsItsProjectWhenAFileIsNone)
 {
-    Open();
     std::ofstream(folder.Path() / "Other.xml") << "<Letter/>";
-    EXPECT_THROW(window->OpenProject(Platform::FromFileSystemPath(folder.Path() / "Other.xml")), std::runtime_error);
+    const auto openOther = [&] { window->OpenProject(folder / u"Other.xml"); };
+    window = std::make_unique<CFrameWindow>();
+    window->Guard(openOther);
+    EXPECT_EQ("Not a project: " + (folder.Path() / "Other.xml").string(), AnswerDialog());
+    EXPECT_FALSE(Find("Project", "Add a positioner")->isEnabled());
+
+    Open();
+    EXPECT_THROW(openOther(), std::runtime_error);
     EXPECT_TRUE(Settles());
     EXPECT_TRUE(window->GetCurrentDevice() != nullptr && window->GetCurrentDevice()->IsConnected());
     Close();
