@@ -113,6 +113,7 @@ HRESULT CPositionerChannel::Take(BSTR invokeId, BSTR document, VARIANT_BOOL* res
         request.fault = fault;
         faultCount = faultCount ? std::optional(*faultCount - 1) : std::nullopt;
     }
+    lastFault = request.fault;
 
     const bool isRefused = request.fault == EBusFault::Refuses || request.fault == EBusFault::AnswersAndRefuses;
     *result = isRefused ? 1 : VARIANT_TRUE; // not even 1 is a yes

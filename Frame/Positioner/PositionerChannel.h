@@ -51,6 +51,7 @@ public:
     std::vector<std::string> requests; // such as "ReadRequest 1/26", the newest last
     ComPtr<IFdtCommunicationEvents> events; // where the answers go
     _bstr_t reference; // of the connection; empty without one
+    EBusFault lastFault = EBusFault::None; // of the newest request
 
     void SendLateAnswers();
     // Ends the connection from this side.

@@ -266,7 +266,10 @@ void CFrameWindow::ShowDevices()
         if (i == m_list->count())
             m_list->addItem(QString());
         const CProjectDevice& device = *m_devices[std::size_t(i)];
-        m_list->item(i)->setText(device.GetName() + QStringLiteral(" - ") + device.GetStateText());
+        const QString text = device.GetName() + QStringLiteral(" - ") + device.GetStateText();
+        constexpr int LineHeight = 18;
+        m_list->item(i)->setText(text);
+        m_list->item(i)->setSizeHint({ 0, LineHeight * int(1 + text.count(u'\n')) });
     }
     if (m_list->currentRow() < 0)
         m_list->setCurrentRow(0);

@@ -13,6 +13,7 @@
 namespace {
 
 constexpr std::chrono::milliseconds BusTime { 3 }; // of a telegram, about that of a quick bus
+constexpr std::chrono::milliseconds SilencePace { 500 };
 
 // The last argument of a call, which may hold any character, and the ones before it.
 std::string GetDocument(const std::string& call) { return call.substr(call.find('|') + 1); }
@@ -32,6 +33,8 @@ CProjectDevice::CProjectDevice(IDesk& desk, const _bstr_t& systemTag, const _bst
 {
     m_frame->onCall = [this](const std::string& call) { OnCall(call); };
     m_positioner.Run([](CPositionerChannel& channel) { channel.busTime = BusTime; });
+    m_silence.setInterval(SilencePace);
+    m_silence.callOnTimeout([this] { FollowBus(); });
 }
 
 CProjectDevice::~CProjectDevice() { m_frame->onCall = {}; }
@@ -46,7 +49,22 @@ QString CProjectDevice::GetStateText() const
         return QStringLiteral("disconnecting");
     if (!m_isConnected)
         return QStringLiteral("offline");
-    return m_isOnline ? QStringLiteral("connected") : QStringLiteral("on the bus");
+    return (m_isOnline ? QStringLiteral("connected") : QStringLiteral("on the bus"))
+        + (IsSilent() ? QStringLiteral(",\ndoes not answer") : QString());
+}
+
+void CProjectDevice::FollowBus()
+{
+    bool isSilent = false;
+    m_positioner.Run([&](const CPositionerChannel& channel) { isSilent = channel.lastFault != EBusFault::None; });
+    if (isSilent == IsSilent() || !m_isConnected)
+        return;
+    if (isSilent)
+        m_silence.start();
+    else
+        m_silence.stop();
+    m_desk.Tell(*this,
+        isSilent ? QStringLiteral("the device does not answer") : QStringLiteral("the device answers again"), isSilent);
 }
 
 // What the DTM says and asks for.
@@ -70,6 +88,11 @@ void CProjectDevice::OnCall(const std::string& call)
         m_desk.ShowProgress(*this, {}, 0);
         m_desk.ShowPrintout(*this, printout);
         return;
+    }
+    if (name == "OnErrorMessage" && m_isConnected) {
+        FollowBus();
+        if (IsSilent())
+            return; // the DTM says so for everything that it wants to read
     }
     if (name == "OnOnlineStateChanged")
         m_isOnline = call.ends_with("|-1");

@@ -5,6 +5,8 @@
 #include "Frame/Window/FunctionList.h"
 #include "Platform/Fdt/Controls.h"
 
+#include <QTimer>
+
 #include <memory>
 #include <vector>
 
@@ -84,6 +86,9 @@ private:
 
     void OnCall(const std::string& call);
     void OnProgress(const std::string& call);
+    // Looks whether the device answers, and says so when that has changed.
+    void FollowBus();
+    bool IsSilent() const { return m_silence.isActive(); }
     bool Open();
     void Connect();
     void Disconnect();
@@ -113,6 +118,7 @@ private:
     CSimulatedPositioner m_positioner;
     CPositioner m_otherPositioner { CDeviceMemory("Other") };
     EBehaviour m_behaviour = EBehaviour::Normal;
+    QTimer m_silence; // runs as long as the device does not answer, and looks whether it does again
     std::unique_ptr<CHostedDtm> m_dtm;
     std::vector<SOpenControl> m_controls;
     std::vector<_bstr_t> m_functionsToOpen; // an empty one is the standard one for a connected device

@@ -370,6 +370,30 @@ TEST_F(FrameWindow, LetsTheDeviceMisbehave)
     Close();
 }
 
+TEST_F(FrameWindow, SaysOnceThatADeviceDoesNotAnswer)
+{
+    Open();
+    const auto getLog = [&] { return window->findChild<QPlainTextEdit*>()->toPlainText(); };
+    const auto read = [&] {
+        const auto count = getLog().count(QStringLiteral("the transfer from the device has ended"));
+        Choose("Device", "Read the data set from the device");
+        EXPECT_TRUE(QTest::qWaitFor(
+            [&] { return getLog().count(QStringLiteral("the transfer from the device has ended")) > count; }));
+    };
+    Choose("Simulation", "The device is busy");
+    read();
+    read();
+    EXPECT_EQ(1, getLog().count(QStringLiteral("the device does not answer")));
+    EXPECT_EQ(0, getLog().count(QStringLiteral("sorry"))) << getLog().toStdString();
+    const auto& device = *window->findChild<QListWidget*>()->item(0);
+    EXPECT_TRUE(device.text().endsWith(QStringLiteral("does not answer")));
+    Choose("Simulation", "The positioner answers");
+    read();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return getLog().count(QStringLiteral("the device answers again")) == 1; }));
+    EXPECT_FALSE(device.text().endsWith(QStringLiteral("does not answer")));
+    Close();
+}
+
 TEST_F(FrameWindow, ClosesAtAnyMoment)
 {
     const struct {
