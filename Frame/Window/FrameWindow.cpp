@@ -161,13 +161,26 @@ CFrameWindow::CFrameWindow()
     right->addWidget(m_pages);
     right->addWidget(m_log);
     right->setStretchFactor(0, 1);
+    // The Tab key stays in a user interface; this leads out of it.
+    auto* devicesTitle = new QLabel(QStringLiteral("De&vices"));
+    devicesTitle->setBuddy(m_list);
+    devicesTitle->setIndent(4);
+    auto* left = new QWidget;
+    auto* leftLayout = new QVBoxLayout(left);
+    leftLayout->setContentsMargins({});
+    leftLayout->addWidget(devicesTitle);
+    leftLayout->addWidget(m_list);
     auto* all = new QSplitter;
-    all->addWidget(m_list);
+    all->addWidget(left);
     all->addWidget(right);
     all->setSizes({ 140, 1226 });
     all->setStretchFactor(1, 1);
     setCentralWidget(all);
-    resize(QSize(1366, 1000).boundedTo(screen()->availableSize()));
+    constexpr QSize Wanted(1366, 1000);
+    constexpr QSize WindowFrame(10, 40); // about what stands around a window
+    resize(Wanted.boundedTo(screen()->availableSize() - WindowFrame));
+    if (size() != Wanted)
+        setWindowState(Qt::WindowMaximized);
     // On a small screen the pages need the room more than the log.
     constexpr int LineHeight = 14;
     const int logHeight = height() < 850 ? 2 * LineHeight : 3 * LineHeight;
@@ -177,14 +190,18 @@ CFrameWindow::CFrameWindow()
     BuildMenus();
     // Beside the menus: a line of their own would be lost to the pages.
     auto* corner = new QWidget;
-    corner->setFixedWidth(480);
     auto* cornerLayout = new QHBoxLayout(corner);
-    cornerLayout->setContentsMargins(0, 0, 8, 0);
+    cornerLayout->setContentsMargins(0, 4, 8, 4);
     m_progressTitle->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    // The menu bar places the corner once, by the size that it wants then.
+    m_progressTitle->setFixedWidth(310);
+    QSizePolicy policy = m_progress->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    m_progress->setSizePolicy(policy);
     m_progress->setFixedSize(160, 12);
     m_progress->setTextVisible(false);
     m_progress->hide();
-    cornerLayout->addWidget(m_progressTitle, 1);
+    cornerLayout->addWidget(m_progressTitle);
     cornerLayout->addWidget(m_progress);
     menuBar()->setCornerWidget(corner);
 

@@ -11,6 +11,7 @@
 #include <QMenuBar>
 #include <QMessageBox>
 #include <QPlainTextEdit>
+#include <QProgressBar>
 #include <QPushButton>
 #include <QTabBar>
 #include <QTabWidget>
@@ -391,6 +392,24 @@ TEST_F(FrameWindow, SaysOnceThatADeviceDoesNotAnswer)
     read();
     EXPECT_TRUE(QTest::qWaitFor([&] { return getLog().count(QStringLiteral("the device answers again")) == 1; }));
     EXPECT_FALSE(device.text().endsWith(QStringLiteral("does not answer")));
+    Close();
+}
+
+TEST_F(FrameWindow, HasAllWithinItsEdgesAndTheKeyboardsReach)
+{
+    Open();
+    EXPECT_TRUE(window->isMaximized()) << "too high for this screen with what a window manager adds";
+    auto& progress = *window->findChild<QProgressBar*>();
+    for (const int width : { 800, 1366, 1920 }) {
+        window->showNormal();
+        window->resize(width, 700);
+        progress.show();
+        QTest::qWait(1);
+        EXPECT_TRUE(window->rect().contains(QRect(progress.mapTo(window.get(), QPoint()), progress.size()))) << width;
+    }
+    window->activateWindow();
+    QTest::keyClick(window.get(), Qt::Key_V, Qt::AltModifier);
+    EXPECT_TRUE(window->findChild<QListWidget*>()->hasFocus());
     Close();
 }
 
