@@ -270,7 +270,6 @@ double CPositioner::GetSetpoint() const
 
 void CPositioner::ShowMeasurements()
 {
-    const double setpoint = GetSetpoint();
     const double position = m_valve.GetPosition();
     const auto put = [this](float value, std::initializer_list<SDevicePlace> places) {
         for (const SDevicePlace& place : places)
@@ -279,6 +278,11 @@ void CPositioner::ShowMeasurements()
     const auto mode = m_records.Get<std::uint8_t>({ Output, Modes });
     if (mode == Automatic || mode == RemoteCascade)
         put(m_records.Get<float>(mode == Automatic ? Setpoint : RemoteSetpoint), { OutputValue });
+    // A valve that follows nobody deviates from the setpoint that the positioner still shows.
+    const bool isAutomatic = m_records.Get<std::uint8_t>(SetpointSource) == SetpointSources[0].source;
+    const double setpoint = mode == OutOfService || mode == LocalOverride
+        ? m_records.Get<float>(isAutomatic ? Setpoint : OutputValue)
+        : GetSetpoint();
     put(float(setpoint), { { Positioner, 57 } });
     put(float(position), { Readback, { Positioner, 58 }, { FirstInput, 10 } });
     put(float(setpoint - position), { { Output, 32 }, { Positioner, 183 } });

@@ -92,6 +92,7 @@ TEST_F(PositionerTest, MovesAsAValveDoes)
     EXPECT_EQ(EDpv1Error::None, Write(Output, 9, "f20 b128"));
     positioner.Advance(5s);
     EXPECT_NEAR(80, GetPosition(), 0.2);
+    EXPECT_NEAR(20 - GetPosition(), GetNumber<float>(Read(Positioner, 183), 0), 0.01) << "as it shows both";
     EXPECT_EQ(EDpv1Error::InvalidRange, Write(Output, 5, "b64"));
 }
 
