@@ -38,6 +38,7 @@ struct SWritable {
 // clang-format off
 const SReadable Readable[] = {
     { u"CompanyLogoPath", [](const Sources& from) -> _variant_t { return from.branding.GetCompanyLogoPath(); } },
+    { u"CompanyAddress", [](const Sources& from) -> _variant_t { return from.branding.GetCompanyAddress(); } },
     { u"DeviceImagePath", [](const Sources& from) -> _variant_t { return from.branding.GetDevicePicturePath(from.deviceType); } },
     { u"DeviceId", [](const Sources& from) -> _variant_t { return { from.gsd.GetNumericValue(u"Ident_Number"), VT_INT }; } },
     { u"ABOUT_VIEW_URL", [](const Sources& from) -> _variant_t { return from.branding.GetAboutFilePath(); } },

@@ -95,7 +95,7 @@ void CWindowFace::InitActionArea()
 void CWindowFace::InitIdentificationArea()
 {
     IIdentificationArea& identification = *m_controller.GetIdentificationArea();
-    identification.SetLinkImageFile(GetItem(u"CompanyLogoPath"), {});
+    identification.SetLinkImageFile(GetItem(u"CompanyLogoPath"), ToQString(GetItem(u"CompanyAddress")));
     identification.SetImageFile(GetItem(u"DeviceImagePath"));
     identification.SetSecondLine(ToQString(GetItem(u"DeviceCategory")));
     identification.SetThirdLine(ToQString(GetItem(u"Manufacturer")));

@@ -111,6 +111,12 @@ _bstr_t CBrandingManager::ReadPath(const SourceLocation& here, const _bstr_t& de
     });
 }
 
+_bstr_t CBrandingManager::GetCompanyAddress() const
+{
+    return Read(HERE,
+        [&] { return CXMLUtilities::GetAttributeValue(m_document, u"/DTMBrandingData/CompanyLogo", u"address"); });
+}
+
 _bstr_t CBrandingManager::GetCompanyLogoPath() const { return ReadPath(HERE, u"/DTMBrandingData/CompanyLogo"); }
 _bstr_t CBrandingManager::GetAboutFilePath() const { return ReadPath(HERE, u"/DTMBrandingData/AboutFile"); }
 

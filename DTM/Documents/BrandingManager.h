@@ -18,6 +18,7 @@ public:
     // The identification document of a device type for a protocol, in the description itself.
     IXMLDOMNodePtr GetDeviceIdentInformation(const _bstr_t& deviceType, const _bstr_t& protocolId) const;
 
+    _bstr_t GetCompanyAddress() const; // of a web page
     // Absolute paths.
     _bstr_t GetCompanyLogoPath() const;
     _bstr_t GetAboutFilePath() const;

@@ -25,7 +25,7 @@ constexpr const char* Description = R"(<DTMBrandingData xmlns:fdt='x-schema:FDTD
       <LargeDevicePicture path='C:\two.bmp'/><DeviceIcon path='two.ico'/><GSDFile path='two.gsd' pathInNLS='GSD'/>
     </DeviceType>
   </SupportedDeviceTypes>
-  <CompanyLogo path='logo.bmp'/><AboutFile/>
+  <CompanyLogo path='logo.bmp' address='https://example.com'/><AboutFile/>
 </DTMBrandingData>)";
 
 class Branding : public testing::Test {
@@ -56,6 +56,7 @@ TEST_F(Branding, NamesTheFilesOfADeviceType)
         _bstr_t expected;
     } cases[] = {
         { branding.GetCompanyLogoPath(), folder + u"logo.bmp" },
+        { branding.GetCompanyAddress(), u"https://example.com" },
         { branding.GetAboutFilePath(), u"" },
         { branding.GetDevicePicturePath(one), folder + u".\\Image\\one.bmp" },
         { branding.GetDevicePicturePath(u"two"), u"" },

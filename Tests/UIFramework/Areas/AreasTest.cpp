@@ -139,12 +139,14 @@ TEST_F(Areas, LineUpTheButtonsBelowThePage)
 TEST_F(Areas, OpenWebPagesAlone)
 {
     CIdentificationArea& area = *GetWindow().identificationArea;
+    bool hasHand = false;
     const auto click = [&](const char* link) {
         QPixmap logo(10, 200);
         logo.fill(Qt::black);
         area.SetLinkImage(logo, QString::fromLatin1(link));
         auto* picture = FindAll<CPicture>(area)[1];
         EXPECT_EQ(QSize(3, 63), picture->size()) << "higher than the area";
+        hasHand = picture->cursor().shape() == Qt::PointingHandCursor;
         QTextBrowser opened; // its slot takes an address
         for (const char* scheme : { "http", "https", "file", "ftp" })
             QDesktopServices::setUrlHandler(QString::fromLatin1(scheme), &opened, "setSource");
@@ -154,8 +156,9 @@ TEST_F(Areas, OpenWebPagesAlone)
         return opened.source().toString().toStdString();
     };
     EXPECT_EQ("https://example.com/a?b=c", click("https://example.com/a?b=c"));
+    EXPECT_TRUE(hasHand);
     for (const char* link : { "", "file:///usr/bin/env", "/usr/bin/env", "ftp://example.com", "http:", "calc.exe" })
-        EXPECT_EQ("", click(link)) << link;
+        EXPECT_TRUE(click(link).empty() && !hasHand) << link;
     NotifyStatus(u"isPrivateDialogEnabled='0'");
     EXPECT_EQ("", click("https://example.com/"));
 }
