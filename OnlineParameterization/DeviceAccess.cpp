@@ -33,6 +33,14 @@ void CDeviceAccess::CancelWrites(const _bstr_t& context) const
     CheckResult(GetInterface()->CancelParameterWrites(GetOwn(context).GetBSTR(), VARIANT_FALSE, &unused));
 }
 
+bool CDeviceAccess::Withdraw(std::uint32_t parameterId, const _bstr_t& context) const
+{
+    if (IsWritten(parameterId))
+        return false;
+    CancelWrites(context);
+    return IsWritten(parameterId) == false;
+}
+
 std::optional<bool> CDeviceAccess::IsWritten(std::uint32_t parameterId) const
 {
     const QString answer = GetItem(u"IsWritten " + CConversions::ToString(parameterId));
@@ -68,7 +76,7 @@ QString CDeviceAccess::Write(std::uint32_t parameterId, const QString& value) co
     return refusal;
 }
 
-QString CDeviceAccess::WriteRecord(const std::vector<SEntry>& entries) const
+QString CDeviceAccess::EnterRecord(const std::vector<SEntry>& entries) const
 {
     if (!IsEditAllowed())
         return GetController().GetTextResource().GetText(QStringLiteral("ONLINE_EDIT_NOT_ALLOWED"));
@@ -76,6 +84,13 @@ QString CDeviceAccess::WriteRecord(const std::vector<SEntry>& entries) const
         if (QString refusal = Enter(entry.parameterId, entry.value); !refusal.isEmpty())
             return refusal;
     }
-    RequestWrite(entries.front().parameterId);
     return {};
+}
+
+QString CDeviceAccess::WriteRecord(const std::vector<SEntry>& entries) const
+{
+    QString refusal = EnterRecord(entries);
+    if (refusal.isEmpty())
+        RequestWrite(entries.front().parameterId);
+    return refusal;
 }

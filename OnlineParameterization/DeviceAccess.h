@@ -39,14 +39,18 @@ public:
         QString value;
     };
     QString WriteRecord(const std::vector<SEntry>& entries) const;
+    // The first half of it.
+    QString EnterRecord(const std::vector<SEntry>& entries) const;
     // Without asking who the user is.
     void RequestWrite(std::uint32_t parameterId) const;
     // Writes of one context can be taken back together, but not those of other user interfaces. An urgent one goes
     // before everything that waits.
     void RequestWrite(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent) const;
     void CancelWrites(const _bstr_t& context) const;
-    // Whether the newest write of the parameter has succeeded; nothing until it has ended. The news of an end may be
-    // that of an earlier one.
+    // The one write of this context that has not ended yet. False when it is on its way already: its end is told.
+    bool Withdraw(std::uint32_t parameterId, const _bstr_t& context) const;
+    // Whether the newest write of the parameter has succeeded, not so one that was withdrawn; nothing until it has
+    // ended. The news of an end may be that of an earlier one.
     std::optional<bool> IsWritten(std::uint32_t parameterId) const;
 
 private:

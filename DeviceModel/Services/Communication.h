@@ -61,7 +61,8 @@ public:
     // For every write that a user asks for. On any thread, right after the value was set in the online store; never
     // fails. The caller queues it behind the writes that wait already and ahead of the reads.
     virtual std::unique_ptr<IWriteRequest> RequestWrite(std::uint32_t parameterId) = 0;
-    // Whether the newest such write of the parameter has succeeded; nothing until it has ended. On any thread.
+    // Whether the newest such write of the parameter has succeeded, not so one that was withdrawn; nothing until it has
+    // ended. On any thread.
     virtual std::optional<bool> IsWritten(std::uint32_t parameterId) const = 0;
     // Hears of every such write that has succeeded, and of those of a method that the user runs.
     virtual void SetWrittenHandler(std::function<void(const std::vector<SWrittenValue>&)> handler) = 0;

@@ -40,6 +40,8 @@ public:
         if (!m_kept)
             return;
         Release(false);
+        if (m_isWithdrawn)
+            EndNewest(false); // whoever has withdrawn it need not be told, but may ask
         if (m_isWithdrawn || IsReplaced())
             return;
         LogFailureOf({}, HERE, [&] { m_service.ReportFailure(m_parameterId, WriteFailedLogText, WriteFailedKey); });
@@ -125,15 +127,19 @@ private:
                 [&](const auto& value) { return std::ranges::find(last.values, value) != last.values.end(); });
     }
 
+    // Another write of the parameter may have been requested since: then it is that one whose end counts.
+    bool EndNewest(bool isWritten) const
+    {
+        const CAutoLock lock(*m_service.m_parameters.GetLock());
+        if (IsReplaced())
+            return false;
+        m_service.m_writes[m_parameterId].isWritten = isWritten;
+        return true;
+    }
+
     void TellEnd(bool isWritten) const
     {
-        {
-            const CAutoLock lock(*m_service.m_parameters.GetLock());
-            if (IsReplaced())
-                return;
-            m_service.m_writes[m_parameterId].isWritten = isWritten;
-        }
-        if (m_service.m_controls == nullptr)
+        if (!EndNewest(isWritten) || m_service.m_controls == nullptr)
             return;
         LogFailureOf({}, HERE, [&] {
             m_service.m_controls->BroadcastNotification(

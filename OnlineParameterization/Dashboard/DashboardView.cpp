@@ -98,8 +98,9 @@ constexpr std::uint32_t Condition[] = { 325, 103, 205, TemperatureUnit };
 CDashboardView::CDashboardView(std::int32_t viewId, const SPageContext& context)
     : CDeviceView(viewId, context, Table)
     , m_message(GetPage(), GetTexts(), ToPixels({ 10, 23, 129, 20 })) // the title
-    , m_travel(*this, m_message)
-    , m_mode(*this, m_message)
+    , m_order(*this)
+    , m_travel(*this, m_message, m_order)
+    , m_mode(*this, m_message, m_order)
     , m_service(*this, { .status = ServiceStatus, .yes = ServiceYes, .no = ServiceNo, .button = ServiceButton })
     , m_pressures(*this)
     , m_health(*this)
@@ -113,7 +114,14 @@ CDashboardView::CDashboardView(std::int32_t viewId, const SPageContext& context)
     GetFields().SetSource({ TargetModeText }, TargetMode);
     GetFields().SetSource({ ModeMarks, ModeMarks + 1, ModeMarks + 2, ActualModeText }, ActualMode);
     m_message.onShow = [this] { SetTimer(MessageTimer, 10s); };
-    m_mode.onChange = m_service.onChange = [this] { UpdateEntry(); };
+    m_mode.onChange = [this] { UpdateEntry(); };
+    m_service.onChange = [this] {
+        if (m_service.IsChanging() && m_order.IsRunning()) {
+            m_order.Withdraw(); // it would come right before
+            m_message.Clear();
+        }
+        UpdateEntry();
+    };
     m_service.chooseMode = [this] { return m_mode.GetPicked(); };
 }
 
@@ -132,7 +140,7 @@ void CDashboardView::Activate()
 void CDashboardView::OnTimer(std::int32_t id)
 {
     CDeviceView::OnTimer(id);
-    if (id == MessageTimer) {
+    if (id == MessageTimer && !m_order.IsRunning()) { // of which it speaks
         m_message.Clear();
         KillTimer(MessageTimer);
     }

@@ -30,6 +30,7 @@ private:
     void UpdateEntry();
 
     CPageMessage m_message;
+    CTimelyWrite m_order; // the last one of the user: a setpoint or a mode
     CTravelPanel m_travel;
     CModePanel m_mode;
     CServiceChange m_service;

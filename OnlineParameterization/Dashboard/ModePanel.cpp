@@ -12,13 +12,13 @@ namespace {
 enum EParameter : std::uint32_t { TargetMode = 749, ActualMode = 750 };
 
 constexpr CModePanel::EMode Modes[] = { CModePanel::Dtm, CModePanel::LocalOverride, CModePanel::Automatic };
-constexpr auto ModeContext = u"Dashboard mode";
 
 }
 
-CModePanel::CModePanel(CDeviceView& page, CPageMessage& message)
+CModePanel::CModePanel(CDeviceView& page, CPageMessage& message, CTimelyWrite& order)
     : CPagePart(page)
     , m_message(message)
+    , m_order(order)
 {
     for (int index = 0; const EMode mode : Modes) {
         auto& option = GetFields().Get<COptionButton>(ModeOptions + index++);
@@ -47,12 +47,10 @@ void CModePanel::Pick(std::uint32_t mode)
     m_hasChoice = true;
     // Out of service the choice waits for the way back.
     if (GetContext().state.m_inService && GetContext().device.IsEditAllowed()) {
-        GetContext().device.CancelWrites(ModeContext);
-        const QString refusal = GetContext().device.Enter(TargetMode, QString::number(mode));
-        m_isWriting = refusal.isEmpty();
-        if (m_isWriting) {
-            m_message.Clear();
-            GetContext().device.RequestWrite(TargetMode, ModeContext, false);
+        const QString refusal = m_order.Write(
+            { { TargetMode, QString::number(mode) } }, [this](CTimelyWrite::EEnd end) { OnWriteEnd(end); });
+        if (refusal.isEmpty()) {
+            m_message.Show(CPageMessage::EKind::Note, QStringLiteral("The mode is being written."));
             GetContext().device.RequestRead(ActualMode); // after the write
         } else {
             m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The mode was not written: %1"), { refusal });
@@ -61,11 +59,13 @@ void CModePanel::Pick(std::uint32_t mode)
     onChange();
 }
 
-void CModePanel::OnWriteFailed(std::uint32_t parameter)
+void CModePanel::OnWriteEnd(CTimelyWrite::EEnd end)
 {
-    if (parameter != TargetMode || !std::exchange(m_isWriting, false))
-        return;
-    m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The device has not confirmed the mode."));
+    if (end == CTimelyWrite::EEnd::Written)
+        return m_message.Clear(); // the device reports it next
+    m_message.Show(CPageMessage::EKind::Failure,
+        end == CTimelyWrite::EEnd::Withdrawn ? QStringLiteral("The mode was withdrawn: not sent in time.")
+                                             : QStringLiteral("The device has not confirmed the mode."));
     if (m_current != 0)
         Check(m_current);
     m_hasChoice = false; // it may have changed all the same, and only its answer was lost
@@ -87,7 +87,6 @@ void CModePanel::OnReported(std::uint32_t mode)
     if (mode == m_reported)
         return;
     m_reported = mode;
-    m_isWriting = false;
     if (std::ranges::find(Modes, mode) != std::end(Modes)) {
         m_current = mode;
         if (!std::exchange(m_hasChoice, true))

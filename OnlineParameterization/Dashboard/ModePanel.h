@@ -1,15 +1,15 @@
 #pragma once
 
 #include "DevicePages/PageMessage.h"
-#include "OnlineParameterization/Pages/DeviceView.h"
+#include "OnlineParameterization/Pages/TimelyWrite.h"
 
 // Who gives the setpoint: what the user has picked, beside what the device reports.
 class CModePanel final : public CPagePart {
 public:
     enum EMode : std::uint32_t { Automatic = 8, Dtm = 16, LocalOverride = 32, OutOfService = 128 };
 
-    // Both outlive it.
-    CModePanel(CDeviceView& page, CPageMessage& message);
+    // All outlive it.
+    CModePanel(CDeviceView& page, CPageMessage& message, CTimelyWrite& order);
 
     std::function<void()> onChange;
 
@@ -27,17 +27,17 @@ public:
     void OnActivate() override { m_reported = 0; } // may have changed meanwhile
     void Refresh() override;
     void OnParameter(std::uint32_t parameter) override;
-    void OnWriteFailed(std::uint32_t parameter) override;
 
 private:
     void Pick(std::uint32_t mode);
     void Check(std::uint32_t mode);
     void ShowTexts();
     void OnReported(std::uint32_t mode);
+    void OnWriteEnd(CTimelyWrite::EEnd end);
 
     CPageMessage& m_message;
+    CTimelyWrite& m_order;
     std::uint32_t m_reported = 0;
     std::uint32_t m_current = 0;
-    bool m_isWriting = false; // what the user has picked
     bool m_hasChoice = false; // the first is the device's mode, and that after a failure; the others are the user's
 };

@@ -22,14 +22,13 @@ enum EParameter : std::uint32_t {
     OutputQuality = 478
 };
 
-constexpr auto SetpointContext = u"Dashboard setpoint";
-
 }
 
-CTravelPanel::CTravelPanel(CDeviceView& page, CPageMessage& message)
+CTravelPanel::CTravelPanel(CDeviceView& page, CPageMessage& message, CTimelyWrite& order)
     : CPagePart(page)
     , m_message(message)
     , m_scale(page, { TravelUnit, StrokeLength, StrokeUnit })
+    , m_order(order)
 {
     m_scale.onChange = [this] { AllowEntry(m_isEntryAllowed); };
     auto& bar = GetFields().Get<CTravelBar>(SetpointBar);
@@ -172,38 +171,32 @@ void CTravelPanel::ShowDeviation() { GetFields().Get<CValueBox>(DeviationBox).Se
 
 void CTravelPanel::WriteSetpoint(double travel)
 {
-    const double fullScale = GetContext().state.m_travelFullScale;
-    const CDeviceAccess& device = GetContext().device;
-    if (!m_isEntryOpen || !device.IsEditAllowed())
+    if (!m_isEntryOpen || !GetContext().device.IsEditAllowed())
         return ShowSetpoint();
-    device.CancelWrites(SetpointContext); // an older setpoint that still waits
     constexpr auto Good = "32";
-    QString refusal = device.Enter(OutputQuality, QString::fromLatin1(Good));
-    if (refusal.isEmpty())
-        refusal = device.Enter(Output, QString::number(travel / fullScale * 100, 'g', 9));
+    const double percent = travel / GetContext().state.m_travelFullScale * 100;
+    const QString setpoint = Format(travel);
+    const QString refusal
+        = m_order.Write({ { Output, QString::number(percent, 'g', 9) }, { OutputQuality, QString::fromLatin1(Good) } },
+            [this, setpoint](CTimelyWrite::EEnd end) { OnWriteEnd(end, setpoint); });
     if (!refusal.isEmpty()) {
         m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The setpoint was not written: %1"), { refusal });
         return ShowSetpoint();
     }
-    m_written = travel;
-    m_message.Show(CPageMessage::EKind::Note, QStringLiteral("The setpoint %1 is being written."), { Format(travel) });
-    device.RequestWrite(Output, SetpointContext, false); // one record has both
+    m_message.Show(CPageMessage::EKind::Note, QStringLiteral("The setpoint %1 is being written."), { setpoint });
     GetFields().Get<CTravelBar>(SetpointBar).SetValue(travel);
     GetFields().Get<CValueBox>(SetpointBox).SetValue(travel);
 }
 
-void CTravelPanel::OnWritten(std::uint32_t parameter)
+void CTravelPanel::OnWriteEnd(CTimelyWrite::EEnd end, const QString& setpoint)
 {
-    if (parameter == Output)
-        m_message.Show(CPageMessage::EKind::Success, QStringLiteral("The device has taken the setpoint %1."),
-            { Format(m_written) });
-}
-
-void CTravelPanel::OnWriteFailed(std::uint32_t parameter)
-{
-    if (parameter != Output)
-        return;
-    m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The device has not confirmed the setpoint."));
+    using enum CPageMessage::EKind;
+    if (end == CTimelyWrite::EEnd::Written)
+        return m_message.Show(Success, QStringLiteral("The device has taken the setpoint %1."), { setpoint });
+    if (end == CTimelyWrite::EEnd::Withdrawn)
+        m_message.Show(Failure, QStringLiteral("The setpoint %1 was withdrawn: not sent in time."), { setpoint });
+    else
+        m_message.Show(Failure, QStringLiteral("The device has not confirmed the setpoint."));
     ShowSetpoint();
     GetContext().device.RequestRead(Output); // it may have taken it all the same, and only its answer was lost
 }

@@ -2,6 +2,7 @@
 
 #include "DevicePages/PageMessage.h"
 #include "OnlineParameterization/Pages/NumberMeaning.h"
+#include "OnlineParameterization/Pages/TimelyWrite.h"
 
 #include <optional>
 
@@ -9,8 +10,8 @@
 // leads the valve here.
 class CTravelPanel final : public CPagePart {
 public:
-    // Both outlive it.
-    CTravelPanel(CDeviceView& page, CPageMessage& message);
+    // All outlive it.
+    CTravelPanel(CDeviceView& page, CPageMessage& message, CTimelyWrite& order);
 
     // The control system gives the setpoint, and not the DTM.
     void SetAutomatic(bool isAutomatic);
@@ -19,8 +20,6 @@ public:
 
     void OnActivate() override;
     void OnParameter(std::uint32_t parameter) override;
-    void OnWritten(std::uint32_t parameter) override;
-    void OnWriteFailed(std::uint32_t parameter) override;
 
 private:
     void ApplyUnit();
@@ -31,14 +30,15 @@ private:
     // In the unit of the travel; none while that is not known.
     std::optional<double> ReadTravel(std::uint32_t parameter) const;
     void WriteSetpoint(double travel);
+    void OnWriteEnd(CTimelyWrite::EEnd end, const QString& setpoint);
     QString Format(double travel) const;
 
     CPageMessage& m_message;
     CNumberMeaning m_scale;
+    CTimelyWrite& m_order;
     QString m_unit;
     int m_decimals = 1;
     bool m_isAutomatic = false;
     bool m_isEntryAllowed = false;
     bool m_isEntryOpen = false;
-    double m_written = 0; // the last setpoint that was given to the DTM
 };

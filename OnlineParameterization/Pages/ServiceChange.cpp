@@ -11,7 +11,6 @@ enum EParameter : std::uint32_t { CalibrationStatus = 69, TargetMode = 749, Actu
 enum EMode : std::uint32_t { Automatic = 8, ByDtm = 16, Local = 32, OutOfService = 128 };
 constexpr auto LongestChange = std::chrono::seconds(10);
 constexpr auto FailureTime = std::chrono::seconds(10);
-constexpr auto ServiceContext = u"Service change";
 
 std::uint32_t GetFormerMode(const QString& modeText)
 {
@@ -25,6 +24,7 @@ std::uint32_t GetFormerMode(const QString& modeText)
 CServiceChange::CServiceChange(CDeviceView& page, const SFields& fields)
     : CPagePart(page)
     , m_fields(fields)
+    , m_write(page)
     , m_timeout(page)
     , m_failure(page)
 {
@@ -71,11 +71,18 @@ void CServiceChange::Change()
     m_isAsking = false;
     GetPage().setFocus(); // the next button would do something else when the key is pressed twice
     m_failure.Stop();
-    m_timeout.CallOnce(LongestChange, [this] { Fail(); });
-    const std::uint32_t mode = state.m_inService ? EMode::OutOfService : backMode;
-    if (!GetContext().device.EnterForWrite(TargetMode, QString::number(mode)).isEmpty())
+    const bool isWanted = !state.m_inService;
+    const std::uint32_t mode = isWanted ? backMode : EMode::OutOfService;
+    const QString refusal
+        = m_write.Write({ { TargetMode, QString::number(mode) } }, [this, isWanted](CTimelyWrite::EEnd end) {
+              if (end != CTimelyWrite::EEnd::Written)
+                  return Fail();
+              if (GetContext().state.m_inService != isWanted)
+                  m_timeout.CallOnce(LongestChange, [this] { Fail(); });
+              OnProgress();
+          });
+    if (!refusal.isEmpty())
         return Fail();
-    GetContext().device.RequestWrite(TargetMode, ServiceContext, false);
     GetContext().device.RequestRead(ActualMode); // after the write
     OnProgress();
 }
@@ -83,7 +90,6 @@ void CServiceChange::Change()
 void CServiceChange::Fail()
 {
     m_timeout.Stop();
-    GetContext().device.CancelWrites(ServiceContext); // it would come when nobody expects it any more
     m_failure.CallOnce(FailureTime, [this] { Refresh(); });
     OnProgress();
 }
@@ -93,12 +99,6 @@ void CServiceChange::OnProgress()
     Refresh();
     if (onChange)
         onChange();
-}
-
-void CServiceChange::OnWriteFailed(std::uint32_t parameter)
-{
-    if (parameter == TargetMode && m_timeout.IsRunning())
-        Fail();
 }
 
 void CServiceChange::OnParameter(std::uint32_t parameter)
@@ -111,6 +111,7 @@ void CServiceChange::OnParameter(std::uint32_t parameter)
         GetContext().device.RequestRead(CalibrationStatus); // nobody else may follow it
     const bool isInService = GetContext().state.m_inService;
     if (std::exchange(m_wasInService, isInService) != isInService) {
+        m_write.Withdraw();
         m_timeout.Stop();
         m_failure.Stop();
         m_isAsking = false; // the question was another one
@@ -130,7 +131,7 @@ void CServiceChange::Refresh()
     const ITextResource& texts = GetPage().GetController().GetTextResource();
     const auto translate = [&](const char* text) { return TranslateCaption(texts, QString::fromLatin1(text)); };
     const CDeviceUIState& state = GetContext().state;
-    const bool isChanging = m_timeout.IsRunning();
+    const bool isChanging = IsChanging();
     const bool isOffered = !isChanging && (mayAsk ? mayAsk() : !IsCalibrating());
     const bool isAsking = isOffered && (m_isAsking || m_fields.button == 0);
     // A question that has a field of its own has more room.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "OnlineParameterization/Pages/DeviceView.h"
+#include "OnlineParameterization/Pages/TimelyWrite.h"
 
 // Shows whether the device is in service and lets the user change that, after a question. What the page shows is what
 // the device reports; what was asked for and has not happened, it says.
@@ -28,14 +28,13 @@ public:
     std::function<bool()> mayAsk;
 
     // The device has been asked to, and has not said yet what has become of it.
-    bool IsChanging() const { return m_timeout.IsRunning(); }
+    bool IsChanging() const { return m_write.IsRunning() || m_timeout.IsRunning(); }
 
     // Also when mayAsk answers something else.
     void Refresh() override;
     void OnActivate() override;
     void OnLeave() override { m_isAsking = false; }
     void OnParameter(std::uint32_t parameter) override;
-    void OnWriteFailed(std::uint32_t parameter) override;
 
 private:
     void Ask(bool isAsking);
@@ -46,7 +45,8 @@ private:
     void ShowField(int number, bool isShown) const;
 
     const SFields m_fields;
-    CPageTimer m_timeout; // runs while a change is on its way
+    CTimelyWrite m_write;
+    CPageTimer m_timeout; // runs while the device has the order and has not changed yet
     CPageTimer m_failure; // runs while the page tells that it has failed
     bool m_isAsking = false;
     bool m_wasInService = true;

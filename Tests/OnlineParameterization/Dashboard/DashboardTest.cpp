@@ -15,6 +15,7 @@ namespace {
 using std::chrono::milliseconds;
 using std::chrono::seconds;
 
+constexpr SDevicePlace TargetMode { EDeviceBlock::Output, 5 };
 constexpr SDevicePlace ActualMode { EDeviceBlock::Output, 6 };
 constexpr SDevicePlace Setpoint { EDeviceBlock::Output, 37 };
 constexpr SDevicePlace StrokeLength { EDeviceBlock::Positioner, 166 };
@@ -230,9 +231,96 @@ TEST_F(DashboardThreads, LetsTheUserLeadTheValve)
     }
     SetFault({}, EBusFault::None);
 
+    // The valve does not run through what the user has thought better of.
+    Settle();
+    SetBusTime(milliseconds(20));
+    LetPass(seconds(5)); // the bus is busy with reads
+    TakeRequests();
+    for (const double next : { 20, 80, 30 })
+        GetSetpointBox().onEnter(next);
+    SetBusTime({});
+    Settle();
+    EXPECT_EQ(30, ReadDevice<float>(Setpoint));
+    EXPECT_EQ(1, std::ranges::count(TakeRequests(), Name("WriteRequest ", Setpoint)));
+
+    SetFault(Name("WriteRequest ", TargetMode), EBusFault::DeviceError);
+    Pick(1);
+    EXPECT_TRUE(control->Shows(QStringLiteral("has not confirmed the mode")));
+    EXPECT_TRUE(Get<COptionButton>().at(0)->isChecked()) << "which the device still has";
+    EXPECT_TRUE(WaitsFor([&] { return IsEntryAllowed(); }));
+    SetFault({}, EBusFault::None);
+
     Pick(2);
     EXPECT_FALSE(IsEntryAllowed()) << "at once";
     EXPECT_TRUE(WaitsFor([&] { return ReadDevice<std::uint8_t>(ActualMode) == 8; }));
+}
+
+// The valve would move, or get another master, when nobody expects it any more.
+TEST_F(DashboardThreads, WithdrawsWhatHasNotGoneOutInTime)
+{
+    ASSERT_TRUE(Lead());
+    const float setpoint = ReadDevice<float>(Setpoint);
+    const auto shows = [&](const char* text) {
+        return std::ranges::any_of(GetPage().findChildren<QLabel*>(),
+            [&](const QLabel* label) { return label->isVisible() && label->text() == QString::fromLatin1(text); });
+    };
+    const struct {
+        const char* outcome;
+        std::function<void()> order;
+        bool isPageLeft = false;
+    } cases[] = {
+        { "The setpoint 80.0 % was withdrawn: not sent in time.", [&] { GetSetpointBox().onEnter(80); } },
+        { "The mode was withdrawn: not sent in time.", [&] { Pick(2); } },
+        { "The device has not changed its mode.",
+            [&] {
+                control->Click(QStringLiteral("OUT OF SERVICE"));
+                control->Click(QStringLiteral("Yes"));
+            } },
+        { "The setpoint 70.0 % was withdrawn: not sent in time.", [&] { GetSetpointBox().onEnter(70); }, true },
+    };
+    for (const auto& [outcome, order, isPageLeft] : cases) {
+        SCOPED_TRACE(outcome);
+        ASSERT_TRUE(WaitsFor([&] { return IsEntryAllowed(); }));
+        SetBusTime(milliseconds(50));
+        const _bstr_t id = u"7";
+        ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+            return dtm.As<IDtmOnlineParameter>()->UploadRequest(id.GetBSTR(), nullptr, answer);
+        }));
+        order();
+        if (isPageLeft)
+            Open(1500);
+        LetPass(seconds(9));
+        EXPECT_FALSE(shows(outcome));
+        LetPass(seconds(2));
+        if (isPageLeft)
+            Open(1100);
+        else
+            control->SavePicture("dashboard-withdrawn");
+        LetPass(milliseconds(1));
+        EXPECT_TRUE(shows(outcome));
+        SetBusTime({});
+        Settle();
+        EXPECT_EQ(setpoint, ReadDevice<float>(Setpoint));
+        EXPECT_EQ(16, ReadDevice<std::uint8_t>(ActualMode));
+        Pick(0);
+    }
+
+    // What is on its way cannot be taken back.
+    ASSERT_TRUE(WaitsFor([&] { return IsEntryAllowed(); }));
+    Settle();
+    SetBusTime(seconds(1));
+    TakeRequests();
+    GetSetpointBox().onEnter(60);
+    std::vector<std::string> requests;
+    EXPECT_TRUE(Waits([&] {
+        std::ranges::move(TakeRequests(), std::back_inserter(requests));
+        return std::ranges::count(requests, Name("WriteRequest ", Setpoint)) != 0;
+    }));
+    LetPass(seconds(21));
+    EXPECT_TRUE(shows("The setpoint 60.0 % is being written."));
+    EXPECT_TRUE(control->Shows(QStringLiteral("has taken the setpoint 60.0 %")));
+    SetBusTime({});
+    EXPECT_EQ(60, ReadDevice<float>(Setpoint));
 }
 
 TEST_F(DashboardThreads, TellsSetpointsInTheUnitOfTheTravel)
@@ -267,6 +355,15 @@ TEST_F(DashboardThreads, TellsSetpointsInTheUnitOfTheTravel)
         GetSetpointBox().onEnter(shownHalf);
         EXPECT_TRUE(Waits([&] { return ReadDevice<float>(Setpoint) == 50; }));
     }
+
+    // It changes while the user types.
+    GetSetpointBox().setFocus(Qt::MouseFocusReason);
+    QTest::keyClicks(QApplication::focusWidget(), QStringLiteral("40"));
+    SetDevice<std::uint8_t>(TravelUnit, 1);
+    EXPECT_TRUE(WaitsFor([&] { return GetSetpointBar().Get().maximum == 66; }));
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    Settle();
+    EXPECT_EQ(50, ReadDevice<float>(Setpoint)) << "what was meant as 40 %";
 
     // It may have changed since the page was left.
     Open(1500);
