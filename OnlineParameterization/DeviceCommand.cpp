@@ -11,6 +11,7 @@ namespace {
 
 enum ERecord : std::uint32_t { Status = 200, Response = 201, Argument = 202, Completion = 203 };
 
+constexpr auto LongestWait = 10s; // of an order that has not gone out: nobody would expect the valve to move any more
 constexpr auto LongestWrite = 60s; // then another user interface has replaced it by a command of its own
 constexpr auto LongestAbort = 10s; // then it is written again
 constexpr auto LongestAnswer = 1s; // then it is asked for again
@@ -27,6 +28,8 @@ bool IsQuestion(std::uint32_t number)
     return std::ranges::any_of(
         Questions, [=](const auto& range) { return number >= range.first && number <= range.second; });
 }
+
+bool IsOrder(std::uint32_t number) { return number != CDeviceCommand::AbortCommand && !IsQuestion(number); }
 
 std::uint32_t ToNumber(const QString& value) { return value.toUInt(); } // 0 when it is not known
 
@@ -71,8 +74,27 @@ bool CDeviceCommand::Send(const SCommand& command)
     if (IsQuestion(command.number) ? !m_device.IsReady() : !m_device.IsEditAllowed())
         return false;
     m_waiting.push_back(command);
+    m_waiting.back().time = m_clock.GetElapsed();
+    if (IsOrder(command.number) && !m_patience.IsRunning())
+        m_patience.CallEach(1s, [this] { WithdrawLate(); });
     SendSoon();
     return true;
+}
+
+void CDeviceCommand::WithdrawLate()
+{
+    const auto isLate = [now = m_clock.GetElapsed()](const SCommand& command) {
+        return IsOrder(command.number) && now - command.time >= LongestWait;
+    };
+    const auto late = std::stable_partition(m_waiting.begin(), m_waiting.end(), std::not_fn(isLate));
+    const std::deque<SCommand> withdrawn(late, m_waiting.end());
+    m_waiting.erase(late, m_waiting.end());
+    if (m_waiting.empty() && m_stage != EStage::Writing)
+        m_patience.Stop();
+    if (m_stage == EStage::Writing && isLate(m_last) && m_device.Withdraw(m_last.parameter, Context))
+        OnRefused();
+    for (const SCommand& command : withdrawn)
+        Tell(command.caller, { .command = command.number, .outcome = EOutcome::Refused });
 }
 
 // Work in the device may have ended meanwhile, and the device forgets that with the next command.
@@ -165,10 +187,7 @@ void CDeviceCommand::SendAnyway()
     SendNext();
 }
 
-bool CDeviceCommand::IsWork(const SCommand& command)
-{
-    return command.caller != nullptr && command.number != AbortCommand && !IsQuestion(command.number);
-}
+bool CDeviceCommand::IsWork(const SCommand& command) { return command.caller != nullptr && IsOrder(command.number); }
 
 void CDeviceCommand::Write(const SCommand& command)
 {

@@ -2,6 +2,7 @@
 
 #include "OnlineParameterization/DeviceAccess.h"
 #include "OnlineParameterization/DeviceUIState.h"
+#include "UIFramework/Control/Timer.h"
 
 #include <deque>
 #include <functional>
@@ -9,8 +10,9 @@
 #include <vector>
 
 // The only way to the device's command record (parameters 199 to 203). A command goes out whole, and the next one
-// follows when the device has it; an abort goes before everything. Whoever sends commands has a caller of his own,
-// which hears what becomes of them and of no others:
+// follows when the device has it; an abort goes before everything. What has to wait too long, such as behind a
+// transfer, and is no question, is withdrawn. Whoever sends commands has a caller of his own, which hears what becomes
+// of them and of no others:
 //
 //     CDeviceCommand::CCaller m_caller { GetContext().command, [this](const auto& reply) { Show(reply); } };
 //     m_caller.Send(33);
@@ -75,6 +77,7 @@ public:
         : m_device(device)
         , m_state(state)
         , m_clock(clock)
+        , m_patience(clock)
     {
     }
     ~CDeviceCommand() { Stop(); }
@@ -115,6 +118,7 @@ private:
         double argument = 0;
         CCaller* caller = nullptr; // none any more when it has heard the end
         std::uint32_t parameter = RequestParameter; // that takes the number
+        CClock::Duration time {}; // when it was given
     };
     enum class EStage {
         Idle,
@@ -137,6 +141,7 @@ private:
     void SendSoon();
     void SendNext();
     void SendAnyway();
+    void WithdrawLate();
     SCommand Overtake();
     static bool IsWork(const SCommand& command); // and its caller has not heard its end
     void Write(const SCommand& command);
@@ -165,6 +170,7 @@ private:
     SCommand m_running; // in the device, when another one was sent after it
     int m_attempts = 0; // to write an abort, or to hear an answer
     CClock::TimerId m_timer = 0;
+    CTimer m_patience; // while orders may still have to go out
     std::optional<CCaller*> m_failureModeAsker; // once it is known that the device is free; null: for the header alone
     std::pair<std::uint32_t, EStatus> m_heard; // the latest command and status
     int m_reservations = 0;

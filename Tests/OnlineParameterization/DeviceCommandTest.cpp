@@ -333,6 +333,27 @@ TEST_F(DeviceCommandThreads, LeavesAbortsAndEndsToTheOtherUserInterface)
     control->onUpdate = hear;
 }
 
+// The valve would move when nobody expects it any more.
+TEST_F(DeviceCommandThreads, WithdrawsOrdersThatHaveNotGoneOutInTime)
+{
+    for (const bool isBehindQuestion : { false, true }) {
+        SCOPED_TRACE(isBehindQuestion);
+        replies.clear();
+        positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(20); });
+        ASSERT_TRUE(Upload(u"7"));
+        EXPECT_TRUE(!isBehindQuestion || caller->Send(AskAlarmSettings, 3));
+        EXPECT_TRUE(caller->Send(RunRamp));
+        controller.clock.Advance(std::chrono::seconds(9));
+        EXPECT_TRUE(replies.empty());
+        controller.clock.Advance(std::chrono::seconds(1));
+        EXPECT_TRUE(Hears(RunRamp, EOutcome::Refused));
+        positioner.Run([](CPositionerChannel& channel) { channel.busTime = {}; });
+        EXPECT_TRUE(!isBehindQuestion || Hears(AskAlarmSettings, EOutcome::Answered, EStatus::Finished));
+        EXPECT_TRUE(Finish());
+        EXPECT_EQ(0, std::ranges::count(GetCommands(), RunRamp, &SDeviceCommand::request));
+    }
+}
+
 TEST_F(DeviceCommandThreads, HearsOfACommandWhoseAnswerComesLate)
 {
     SetFault("ReadRequest", EBusFault::DeviceError);
