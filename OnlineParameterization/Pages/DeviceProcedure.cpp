@@ -1,7 +1,5 @@
 #include "OnlineParameterization/Pages/DeviceProcedure.h"
 
-#include "DTM/Foundation/Failures/FailureFrames.h"
-
 #include <algorithm>
 
 using namespace std::chrono_literals;
@@ -14,7 +12,6 @@ constexpr auto LongestSilence = 10s;
 constexpr auto LongestBeginning = 10s; // until the device shows another status than before
 constexpr auto LongestAbort = 5s;
 constexpr int ProgressStep = 5; // percent
-const _bstr_t ProcedureContext = u"DeviceProcedure"; // of the writes
 
 struct SStateText {
     CDeviceProcedure::EState state;
@@ -57,6 +54,7 @@ CDeviceProcedure::CDeviceProcedure(CDeviceView& page, SSettings settings)
     , m_device(page.GetContext().device)
     , m_command(page.GetContext().command)
     , m_caller(m_command, [this](const auto& reply) { OnReply(reply); })
+    , m_step(page)
     , m_poll(page)
     , m_sweep(page)
     , m_news(page)
@@ -81,7 +79,6 @@ bool CDeviceProcedure::StartWith(std::uint32_t parameter, std::uint32_t value)
     if (IsRunning() || !m_device.IsEditAllowed())
         return false;
     Begin(0, EState::Starting);
-    m_startParameter = parameter;
     if (!WriteStep(parameter, value))
         SetState(EState::Refused);
     return true;
@@ -95,10 +92,18 @@ bool CDeviceProcedure::GoOnWith(std::uint32_t parameter, std::uint32_t value)
 
 bool CDeviceProcedure::WriteStep(std::uint32_t parameter, std::uint32_t value)
 {
-    const bool isTaken = m_device.Enter(parameter, QString::number(value)).isEmpty();
-    if (isTaken)
-        m_device.RequestWrite(parameter, ProcedureContext, false);
-    return isTaken;
+    return m_step.Write({ { parameter, QString::number(value) } }, [this](CTimelyWrite::EEnd end) { OnStepEnd(end); })
+        .isEmpty();
+}
+
+void CDeviceProcedure::OnStepEnd(CTimelyWrite::EEnd end)
+{
+    if (end == CTimelyWrite::EEnd::Written)
+        m_isStartOnItsWay = false;
+    else if (end == CTimelyWrite::EEnd::Withdrawn && (m_isStartOnItsWay || m_state == EState::Starting))
+        SetState(EState::Refused);
+    else if (m_state == EState::Starting)
+        m_startTime = GetTimeSince(2 * LongestBeginning); // the device may have it: its next status tells
 }
 
 bool CDeviceProcedure::Continue()
@@ -130,7 +135,7 @@ bool CDeviceProcedure::SendAbort()
         return m_caller.Abort();
     // A start that has not gone out yet must not come after the abort.
     m_caller.Drop();
-    LogFailureOf({}, HERE, [&] { m_device.CancelWrites(ProcedureContext); });
+    m_step.Withdraw();
     return m_caller.AbortBy(m_settings.abortParameter);
 }
 
@@ -138,6 +143,7 @@ void CDeviceProcedure::Drop()
 {
     m_isDropped = true;
     m_isLeftRunning = m_isLeftRunning || CanAbort();
+    m_step.Withdraw();
     m_caller.Drop();
     m_caller.Follow({});
     SetState(EState::Idle);
@@ -247,18 +253,6 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
         Tell();
 }
 
-void CDeviceProcedure::OnWritten(std::uint32_t parameter)
-{
-    if (parameter != 0 && parameter == m_startParameter)
-        m_isStartOnItsWay = false;
-}
-
-void CDeviceProcedure::OnWriteFailed(std::uint32_t parameter)
-{
-    if (parameter != 0 && m_state == EState::Starting && parameter == m_startParameter)
-        m_startTime = GetTimeSince(2 * LongestBeginning); // the device may have it: its next status tells
-}
-
 void CDeviceProcedure::OnAbortFailed()
 {
     if (m_state != EState::Aborting || std::exchange(m_isAbortFailed, true))
@@ -271,7 +265,6 @@ void CDeviceProcedure::OnAbortFailed()
 void CDeviceProcedure::Begin(std::uint32_t command, EState state)
 {
     m_number = command;
-    m_startParameter = 0;
     m_result = 0;
     m_isDropped = m_isAbortFailed = m_isLeftRunning = false;
     m_isStartOnItsWay = state == EState::Starting;

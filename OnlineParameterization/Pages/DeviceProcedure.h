@@ -1,6 +1,6 @@
 #pragma once
 
-#include "OnlineParameterization/Pages/DeviceView.h"
+#include "OnlineParameterization/Pages/TimelyWrite.h"
 
 // What the user starts on a page and the device then does by itself: a step of a calibration, a diagnostic test. It
 // asks the device how far it is, moves the progress bar, and tells the page of each change; one place there shows all:
@@ -78,8 +78,6 @@ public:
     void OnActivate() override;
     void OnLeave() override;
     void OnParameter(std::uint32_t parameter) override;
-    void OnWritten(std::uint32_t parameter) override;
-    void OnWriteFailed(std::uint32_t parameter) override;
     void Refresh() override { Tell(); }
     bool IsNeeded() const override { return m_state != EState::Idle; }
 
@@ -93,6 +91,7 @@ private:
     void OnAbortFailed();
     bool SendAbort();
     bool WriteStep(std::uint32_t parameter, std::uint32_t value);
+    void OnStepEnd(CTimelyWrite::EEnd end);
     void Follow();
     void Poll();
     void MoveProgress();
@@ -105,13 +104,13 @@ private:
     CDeviceAccess& m_device;
     CDeviceCommand& m_command;
     CDeviceCommand::CCaller m_caller;
+    CTimelyWrite m_step; // by a parameter of its own
     std::optional<CDeviceCommand::CReservation> m_reservation; // while it runs and the page is shown
     CPageTimer m_poll;
     CPageTimer m_sweep;
     CPageTimer m_news; // from the time when the page was away
     EState m_state = EState::Idle;
     std::uint32_t m_number = 0; // of the command
-    std::uint32_t m_startParameter = 0;
     std::uint32_t m_status = 0;
     std::uint32_t m_result = 0;
     std::uint32_t m_lossCount = 0; // of connections, when it was last seen at work

@@ -216,6 +216,35 @@ TEST_F(DeviceProcedureThreads, TakesNoStatusFromBeforeItsStartForItsEnd)
     EXPECT_EQ((std::vector { EState::Starting, EState::Refused }), view.states);
 }
 
+// It waits for a transfer.
+TEST_F(DeviceProcedureThreads, StartsNothingThatNobodyExpectsAnyMore)
+{
+    CProcedurePage& view = Open();
+    const std::function<bool()> starts[] = { [&] { return view.test.Start(RunRamp); },
+        [&] { return view.calibration.StartWith(CProcedurePage::CalibrationCommand, 2); } };
+    for (const auto& start : starts) {
+        for (const bool isPageLeft : { false, true }) {
+            view.states.clear();
+            positioner.Run([](CPositionerChannel& channel) { channel.busTime = 20ms; });
+            ASSERT_TRUE(Upload(u"7"));
+            ASSERT_TRUE(start());
+            if (isPageLeft)
+                view.Deactivate();
+            controller.clock.Advance(11s);
+            if (isPageLeft)
+                view.Activate();
+            controller.clock.Advance(1ms);
+            EXPECT_EQ(EState::Refused, view.states.back());
+            positioner.Run([](CPositionerChannel& channel) { channel.busTime = 0ms; });
+            session->device.RequestRead(CProcedurePage::CalibrationStatus);
+            ASSERT_TRUE(Finish());
+            EXPECT_EQ(EState::Refused, view.states.back());
+            EXPECT_TRUE(GetCommands().empty());
+            EXPECT_EQ("0", session->device.GetValue(CProcedurePage::CalibrationStatus).toStdString());
+        }
+    }
+}
+
 // The bus goes down when the device has the start.
 TEST_F(DeviceProcedureThreads, CallsNothingRefusedThatMayRun)
 {
