@@ -5,7 +5,7 @@
 bool SetDeviceTime(const SPageContext& context)
 {
     constexpr std::uint32_t FirstOfTime = 333; // one record with the other five
-    if (!context.device.IsReady())
+    if (!context.device.IsReady() || context.device.IsTransferring()) // it would come late, and be wrong
         return false;
     const QDateTime now = context.controller.GetClock().GetLocalTime();
     const QDate date = now.date();

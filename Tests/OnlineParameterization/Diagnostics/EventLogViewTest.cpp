@@ -56,4 +56,27 @@ TEST_F(EventLogThreads, ListsWhatTheDeviceHasLogged)
     EXPECT_TRUE(HasLabel(page, "Event log upload aborted"));
 }
 
+// The device gives the events the time that it was told.
+TEST_F(EventLogThreads, TellTheDeviceNoTimeThatComesLate)
+{
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 193);
+    const std::string write = "WriteRequest " + std::to_string(slot) + '/' + std::to_string(index);
+    const auto countWrites = [&] {
+        Settle();
+        std::ptrdiff_t count = 0;
+        positioner.Run([&](CPositionerChannel& channel) { count = std::ranges::count(channel.requests, write); });
+        return count;
+    };
+    SetBusTime(std::chrono::milliseconds(5));
+    const _bstr_t id = u"7";
+    ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return dtm.As<IDtmOnlineParameter>()->UploadRequest(id.GetBSTR(), nullptr, answer);
+    }));
+    Open(1307);
+    EXPECT_EQ(0, countWrites());
+    Open(1300);
+    Open(1307);
+    EXPECT_EQ(1, countWrites());
+}
+
 }
