@@ -37,7 +37,7 @@ void CFailureModeView::Activate()
 {
     CDeviceView::Activate();
     m_ordered.reset();
-    m_isWaiting = m_hasNoAnswer = false;
+    m_hasNoAnswer = false;
     ShowState();
     QueryLater();
     m_watch.CallEach(30s, [this] { Query(); });
@@ -46,7 +46,7 @@ void CFailureModeView::Activate()
 void CFailureModeView::Deactivate()
 {
     CDeviceView::Deactivate();
-    m_isWaiting = m_hasNoAnswer = false; // an order goes out all the same
+    m_hasNoAnswer = false; // an order goes out all the same
 }
 
 void CFailureModeView::Order(std::uint32_t command)
@@ -55,16 +55,22 @@ void CFailureModeView::Order(std::uint32_t command)
     if (!m_caller.Send(command))
         return;
     m_ordered = command == StartCommand;
-    m_isWaiting = true;
-    m_hasNoAnswer = false;
+    m_hasNoAnswer = true;
+    m_silence.CallOnce(20s, [this] { OnSilence(); });
     ShowState();
     QueryLater();
-    m_silence.CallOnce(20s, [this] { OnSilence(); });
+}
+
+// The bus may have lost it.
+void CFailureModeView::RepeatOrder()
+{
+    m_caller.Send(*m_ordered ? StartCommand : StopCommand);
+    QueryLater();
 }
 
 void CFailureModeView::Query()
 {
-    const bool isAsked = m_silence.IsRunning() && m_caller.Send(CDeviceCommand::AskFailureModeCommand);
+    const bool isAsked = IsWaiting() && m_caller.Send(CDeviceCommand::AskFailureModeCommand);
     if (isAsked)
         return;
     m_caller.AskFailureMode(); // a test that runs in the device could not be followed any more
@@ -81,20 +87,20 @@ void CFailureModeView::OnReply(const CDeviceCommand::SReply& reply)
     if (!IsActive())
         return;
     // What has become of an order, the device tells by its state.
-    if (reply.command != CDeviceCommand::AskFailureModeCommand || !reply.IsFinished()) {
-        if (!m_hasNoAnswer)
-            QueryLater();
-        return;
-    }
-    m_isWaiting = m_hasNoAnswer = false;
-    if (IsUnmet() && m_silence.IsRunning()) {
-        QueryLater(); // it may need a moment
-    } else {
-        m_query.Stop();
+    const bool isAnswer = reply.command == CDeviceCommand::AskFailureModeCommand;
+    const bool isState = isAnswer && reply.IsFinished();
+    if (isState)
+        m_hasNoAnswer = false;
+    if (isState && !IsUnmet()) {
         m_silence.Stop();
-        if (!IsUnmet())
-            m_ordered.reset(); // what comes now is somebody else's
+        m_ordered.reset(); // what comes now is somebody else's
     }
+    if (IsWaiting() && isAnswer)
+        m_query.CallOnce(1s, [this] { RepeatOrder(); });
+    else if (IsWaiting() || (!isState && !m_hasNoAnswer))
+        QueryLater();
+    else
+        m_query.Stop();
     ShowState();
 }
 
@@ -102,13 +108,12 @@ void CFailureModeView::OnSilence()
 {
     m_query.Stop();
     m_caller.Drop(); // the order must not come when nobody expects it any more
-    m_hasNoAnswer = std::exchange(m_isWaiting, false);
     ShowState();
 }
 
 const char* CFailureModeView::GetStatus() const
 {
-    if (m_isWaiting)
+    if (IsWaiting())
         return *m_ordered ? "Failure mode is being activated" : "Failure mode is being deactivated";
     if (m_hasNoAnswer)
         return "There is no response from the device";
@@ -121,8 +126,8 @@ void CFailureModeView::ShowState()
 {
     auto& status = GetFields().Get<CLabel>(Status);
     status.setText(TranslateCaption(GetTexts(), QString::fromLatin1(GetStatus())));
-    SetPale(status, IsOld() && !m_isWaiting && !m_hasNoAnswer);
-    const bool canOrder = GetController().IsEditAllowed() && !m_isWaiting;
+    SetPale(status, IsOld() && !IsWaiting() && !m_hasNoAnswer);
+    const bool canOrder = GetController().IsEditAllowed() && !IsWaiting();
     const bool isActive = GetContext().state.m_headerIndicatorShown;
     const auto enable = [this](EField field, bool isEnabled) {
         SetEnabled(GetFields().Get<CButton>(field), isEnabled, GetPage()); // where a second press does nothing

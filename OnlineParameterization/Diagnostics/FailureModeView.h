@@ -19,12 +19,14 @@ protected:
 
 private:
     void Order(std::uint32_t command);
+    void RepeatOrder();
     void Query();
     void OnReply(const CDeviceCommand::SReply& reply);
     void QueryLater();
     void OnSilence();
     void ShowState();
     const char* GetStatus() const;
+    bool IsWaiting() const { return m_silence.IsRunning(); } // for what has become of an order
     // Unlike what the user has ordered last.
     bool IsUnmet() const { return m_ordered && *m_ordered != GetContext().state.m_headerIndicatorShown; }
 
@@ -33,6 +35,5 @@ private:
     CPageTimer m_watch;
     CPageTimer m_silence;
     std::optional<bool> m_ordered; // on or off
-    bool m_isWaiting = false; // for what has become of it
-    bool m_hasNoAnswer = false;
+    bool m_hasNoAnswer = false; // to it
 };

@@ -49,10 +49,13 @@ TEST_F(FailureModeThreads, ShowsWhatTheDeviceSays)
     Open(1601);
     EXPECT_TRUE(shows("Failure mode deactivated."));
 
-    positioner.Run([](CPositionerChannel& channel) { channel.faultCount = 1; });
-    SetFault("WriteRequest", EBusFault::DeviceError); // the order alone is lost
-    Press(page, "Activate");
-    EXPECT_TRUE(shows("The device has not changed its failure mode."));
+    for (const auto& [caption, outcome] :
+        { std::pair("Activate", "Failure mode activated."), { "Deactivate", "Failure mode deactivated." } }) {
+        positioner.Run([](CPositionerChannel& channel) { channel.faultCount = 1; });
+        SetFault("WriteRequest", EBusFault::DeviceError); // the order alone is lost
+        Press(page, caption);
+        EXPECT_TRUE(shows(outcome));
+    }
 
     positioner.Run([](CPositionerChannel& channel) { channel.faultCount.reset(); });
     SetFault("WriteRequest", EBusFault::DeviceError);
