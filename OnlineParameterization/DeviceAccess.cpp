@@ -10,9 +10,13 @@ bool CDeviceAccess::RequestRead(std::uint32_t parameterId) const
     return m_isReady && Manage(EEditRequest::Read, CConversions::ToString(parameterId));
 }
 
-void CDeviceAccess::RequestWrite(std::uint32_t parameterId) const
+void CDeviceAccess::RequestWrites(const std::vector<std::uint32_t>& parameterIds) const
 {
-    Manage(EEditRequest::Write, CConversions::ToString(parameterId));
+    _bstr_t list;
+    for (const std::uint32_t parameterId : parameterIds)
+        list += (list.empty() ? u"" : u" ") + CConversions::ToString(parameterId);
+    if (!list.empty())
+        Manage(EEditRequest::Write, list);
 }
 
 _bstr_t CDeviceAccess::GetOwn(const _bstr_t& context) const
@@ -85,12 +89,4 @@ QString CDeviceAccess::EnterRecord(const std::vector<SEntry>& entries) const
             return refusal;
     }
     return {};
-}
-
-QString CDeviceAccess::WriteRecord(const std::vector<SEntry>& entries) const
-{
-    QString refusal = EnterRecord(entries);
-    if (refusal.isEmpty())
-        RequestWrite(entries.front().parameterId);
-    return refusal;
 }

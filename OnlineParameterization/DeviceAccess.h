@@ -32,17 +32,17 @@ public:
     // Enters the value, unless it is the shown one, and has it written. Answers why not, or nothing. Refuses while
     // nobody may edit.
     QString Write(std::uint32_t parameterId, const QString& value) const;
-    // The values of one record of the device, such as the settings of an alarm or the time: enters them all, then has
-    // the record written once. When one is refused, nothing is written. What becomes of it is told of the first one.
+    // The values of one record of the device, such as the settings of an alarm. The write of any one then takes all of
+    // them along. Answers why one is refused, or nothing. Refuses while nobody may edit.
     struct SEntry {
         std::uint32_t parameterId;
         QString value;
     };
-    QString WriteRecord(const std::vector<SEntry>& entries) const;
-    // The first half of it.
     QString EnterRecord(const std::vector<SEntry>& entries) const;
     // Without asking who the user is.
-    void RequestWrite(std::uint32_t parameterId) const;
+    void RequestWrite(std::uint32_t parameterId) const { RequestWrites({ parameterId }); }
+    // In this order, each only when the device has taken those before it: the rest counts as failed.
+    void RequestWrites(const std::vector<std::uint32_t>& parameterIds) const;
     // Writes of one context can be taken back together, but not those of other user interfaces. An urgent one goes
     // before everything that waits.
     void RequestWrite(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent) const;

@@ -5,6 +5,7 @@
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Text/FdtEnumerations.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Text/StringUtilities.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
@@ -42,6 +43,16 @@ bool IsQuestion(std::uint32_t command)
         = { { 22, 23 }, { 26, 26 }, { 29, 31 }, { 39, 39 }, { 44, 44 }, { 47, 47 }, { 51, 56 }, { 192, 203 } };
     return std::ranges::any_of(
         Questions, [=](const auto& range) { return command >= range.first && command <= range.second; });
+}
+
+std::vector<std::uint32_t> ReadIdentifiers(const _bstr_t& text)
+{
+    std::vector<_bstr_t> parts;
+    CStringUtilities::Split(text, parts, u" ");
+    std::vector<std::uint32_t> identifiers;
+    for (const _bstr_t& part : parts)
+        identifiers.push_back(CConversions::ToUInt(part, 10));
+    return identifiers;
 }
 
 bool IsOnlineDataSource(std::int32_t dataSource)
@@ -88,7 +99,7 @@ bool CEditSessions::ManageDevice(std::int32_t dataSource, EEditRequest request, 
     case EEditRequest::Read:
         return QueueRead(CConversions::ToUInt(data, 10), {}, false);
     case EEditRequest::Write:
-        return QueueWrite(CConversions::ToUInt(data, 10), {}, false);
+        return QueueWrites(ReadIdentifiers(data), {}, false);
     case EEditRequest::CancelReads:
         CancelReads(data);
         return true;
@@ -157,7 +168,7 @@ void CEditSessions::RequestWrite(
     std::int32_t dataSource, std::uint32_t parameterId, const _bstr_t& context, bool isUrgent)
 {
     if (IsOnlineDataSource(dataSource))
-        QueueWrite(parameterId, context, isUrgent);
+        QueueWrites({ parameterId }, context, isUrgent);
 }
 
 bool CEditSessions::QueueRead(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent)
@@ -186,31 +197,37 @@ bool CEditSessions::QueueRead(std::uint32_t parameterId, const _bstr_t& context,
     return m_requests.Push({ .run = read, .kind = ECommand::Read, .context = context, .isUrgent = isUrgent });
 }
 
-bool CEditSessions::QueueWrite(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent)
+bool CEditSessions::QueueWrites(const std::vector<std::uint32_t>& parameterIds, const _bstr_t& context, bool isUrgent)
 {
-    const std::shared_ptr<IWriteRequest> request = m_model.GetCommunicationService()->RequestWrite(parameterId);
-    const auto write = [this, request, parameterId, isUrgent] {
+    std::vector<std::shared_ptr<IWriteRequest>> requests;
+    for (const std::uint32_t parameterId : parameterIds)
+        requests.push_back(m_model.GetCommunicationService()->RequestWrite(parameterId));
+    const auto write = [this, requests, parameterIds, isUrgent] {
         const auto time = m_requests.GetRequestTime();
         if (isUrgent)
-            m_urgentWrites[parameterId] = time;
+            m_urgentWrites[parameterIds.front()] = time;
         // What the online data set lacks can wait, an abort cannot.
         if (!(isUrgent ? m_identity.EnsureDevice() : m_identity.Ensure()))
             return;
-        if (m_urgentWrites[parameterId] > time)
-            request->Withdraw(); // overtaken while it had to wait: it must not follow what ends it
-        else
-            request->Send();
+        for (std::size_t index = 0; index < requests.size(); ++index) {
+            if (index > 0)
+                m_identity.GiveWay();
+            if (m_urgentWrites[parameterIds[index]] > time)
+                requests[index]->Withdraw(); // overtaken while it had to wait: it must not follow what ends it
+            else
+                requests[index]->Send(); // or throws: the others are dropped, which is told
+        }
     };
     if (isUrgent)
-        m_requests.RemoveWrites(parameterId); // an older command must not follow the one that ends it
+        m_requests.RemoveWrites(parameterIds.front()); // an older command must not follow the one that ends it
     // Whoever takes a write back, such as for a newer value, knows of it.
     return m_requests.Push({ .run = write,
         .kind = ECommand::Write,
         .context = context,
-        .parameterId = parameterId,
+        .parameterId = parameterIds.front(),
         .isUrgent = true,
         .isFirst = isUrgent,
-        .withdraw = [request] { request->Withdraw(); } });
+        .withdraw = [requests] { std::ranges::for_each(requests, [](const auto& each) { each->Withdraw(); }); } });
 }
 
 void CEditSessions::CancelReads(const std::optional<_bstr_t>& context)

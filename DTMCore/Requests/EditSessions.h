@@ -51,7 +51,8 @@ private:
     bool ManageDevice(std::int32_t dataSource, EEditRequest request, const _bstr_t& data);
     bool ManageStore(std::int32_t dataSource, EEditRequest request, const _bstr_t& data);
     bool QueueRead(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent);
-    bool QueueWrite(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent);
+    // Each goes out when the device has taken those before it.
+    bool QueueWrites(const std::vector<std::uint32_t>& parameterIds, const _bstr_t& context, bool isUrgent);
     // Both false when there is nothing to do around the edit.
     bool BeginEdit(std::int32_t dataSource, const _bstr_t& controlList);
     bool EndEdit(std::int32_t dataSource, std::uint32_t parameterId);

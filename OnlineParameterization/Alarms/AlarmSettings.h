@@ -19,7 +19,9 @@ public:
         QString priority {};
         bool isAcknowledged = false;
     };
-    // Answers why not, or nothing. The DTM then tells what becomes of the parameter Alarm.
+    // Both answer why not, or nothing. The DTM then tells what becomes of the parameter Alarm, whose write stands for
+    // all.
+    static QString Enter(const CDeviceAccess& device, std::uint32_t alarm, const SValues& values);
     static QString Write(const CDeviceAccess& device, std::uint32_t alarm, const SValues& values);
 
     static bool IsPart(std::uint32_t parameter) { return parameter >= Alarm && parameter <= Acknowledgement; }

@@ -191,23 +191,21 @@ void CDiagnosticAlarmView::OnSettings()
         CParameterView::OnParameter(parameter);
 }
 
+// The device raises no alarm by the limits of before: it is switched on when all of them are taken, and off first.
 void CDiagnosticAlarmView::RequestWrites(const std::vector<std::uint32_t>& parameters)
 {
-    if (std::ranges::any_of(parameters, CAlarmSettings::IsPart))
-        WriteSettings();
-    for (const std::uint32_t parameter : parameters) {
-        if (!CAlarmSettings::IsPart(parameter))
-            GetContext().device.RequestWrite(parameter);
+    std::vector<std::uint32_t> ordered = parameters;
+    if (std::erase_if(ordered, CAlarmSettings::IsPart) > 0) {
+        const CParameterFields& fields = GetParameters();
+        const QString isOn = fields.GetValue(Enabled);
+        const QString refusal = CAlarmSettings::Enter(
+            GetContext().device, m_alarm, { isOn, fields.GetValue(Category), fields.GetValue(Priority) });
+        if (!refusal.isEmpty())
+            OnWriteFailed(CAlarmSettings::Alarm);
+        else
+            ordered.insert(isOn == QStringLiteral("0") ? ordered.begin() : ordered.end(), CAlarmSettings::Alarm);
     }
-}
-
-void CDiagnosticAlarmView::WriteSettings()
-{
-    const CParameterFields& fields = GetParameters();
-    const QString refusal = CAlarmSettings::Write(GetContext().device, m_alarm,
-        { fields.GetValue(Enabled), fields.GetValue(Category), fields.GetValue(Priority) });
-    if (!refusal.isEmpty())
-        OnWriteFailed(CAlarmSettings::Alarm);
+    GetContext().device.RequestWrites(ordered);
 }
 
 void CDiagnosticAlarmView::OnWriteFailed(std::uint32_t parameter)

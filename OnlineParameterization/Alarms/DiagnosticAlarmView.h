@@ -24,7 +24,6 @@ private:
     void ClearFields();
     void ShowSymptoms();
     void OnSettings();
-    void WriteSettings();
 
     CAlarmSettings m_settings { *this };
     std::vector<std::uint32_t> m_alarms; // as listed, after the first item

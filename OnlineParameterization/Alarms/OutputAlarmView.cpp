@@ -341,7 +341,8 @@ void COutputAlarmView::OnWriteFailed(std::uint32_t parameter)
         CheckWrittenSettings();
 }
 
-// The valve may follow at once: what stops an alarm comes before its limits, and the alarm is switched on last.
+// The valve may follow at once: what stops an alarm comes before its limits, and the alarm is switched on last, when
+// the device has taken all the rest.
 void COutputAlarmView::RequestWrites(const std::vector<std::uint32_t>& parameters)
 {
     const auto getTurn = [this](std::uint32_t parameter) {
@@ -354,10 +355,10 @@ void COutputAlarmView::RequestWrites(const std::vector<std::uint32_t>& parameter
     };
     std::vector<std::uint32_t> ordered = parameters;
     std::ranges::stable_sort(ordered, {}, getTurn);
-    CParameterView::RequestWrites(ordered);
+    GetContext().device.RequestWrites(ordered);
 }
 
-CParameterFields::SOutcome COutputAlarmView::WriteOwn(int applyButton)
+CParameterFields::SOutcome COutputAlarmView::EnterOwn(int applyButton, std::vector<std::uint32_t>& entered)
 {
     const auto* alarm = std::ranges::find(OutputAlarms, applyButton, &SOutputAlarm::applyButton);
     const CParameterFields& fields = GetParameters();
@@ -367,10 +368,11 @@ CParameterFields::SOutcome COutputAlarmView::WriteOwn(int applyButton)
     if (changed == 0 && isOn == m_isOn[alarm->id])
         return {};
     const int count = std::max(changed, 1);
-    const QString refusal = CAlarmSettings::Write(GetContext().device, alarm->id,
+    const QString refusal = CAlarmSettings::Enter(GetContext().device, alarm->id,
         { isOn, fields.GetValue(alarm->categoryField), fields.GetValue(alarm->priorityField) });
     if (!refusal.isEmpty())
         return { .refused = count };
+    entered.push_back(CAlarmSettings::Alarm);
     m_written = alarm->id;
     return { .accepted = count };
 }

@@ -19,7 +19,7 @@ protected:
     void OnWriteFailed(std::uint32_t parameter) override;
     void RequestReads(const std::vector<std::uint32_t>& parameters) override;
     void RequestWrites(const std::vector<std::uint32_t>& parameters) override;
-    CParameterFields::SOutcome WriteOwn(int applyButton) override;
+    CParameterFields::SOutcome EnterOwn(int applyButton, std::vector<std::uint32_t>& entered) override;
 
 private:
     void ShowSettings(std::uint32_t alarm);

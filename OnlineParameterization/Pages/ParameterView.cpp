@@ -283,6 +283,9 @@ void CParameterView::Apply(int applyButton)
             return refusal;
         },
         applyButton);
+    const auto [accepted, refused] = EnterOwn(applyButton, entered);
+    m_written.accepted += accepted;
+    m_written.refused += refused;
     bool isRequested = false;
     LogFailureOf(u"The device could not be asked to take new values.", HERE, [&] {
         RequestWrites(entered);
@@ -290,9 +293,6 @@ void CParameterView::Apply(int applyButton)
     });
     for (const std::uint32_t parameter : isRequested ? std::vector<std::uint32_t>() : entered)
         OnWriteFailed(parameter);
-    const auto [accepted, refused] = WriteOwn(applyButton);
-    m_written.accepted += accepted;
-    m_written.refused += refused;
     if (m_written.accepted == 0) {
         m_message.Show(CPageMessage::EKind::Note, QStringLiteral("Nothing was changed"));
         ShowOutcome(true);

@@ -39,8 +39,12 @@ protected:
     virtual void RequestReads(const std::vector<std::uint32_t>& parameters);
     // Has these written, whose new values are all entered.
     virtual void RequestWrites(const std::vector<std::uint32_t>& parameters);
-    // Writes what the user has changed in fields without a parameter. They hold it once ShowValue says so.
-    virtual CParameterFields::SOutcome WriteOwn(int /*applyButton*/) { return {}; }
+    // Enters what the user has changed in fields without a parameter, and adds those whose writes it takes. The fields
+    // hold it once ShowValue says so.
+    virtual CParameterFields::SOutcome EnterOwn(int /*applyButton*/, std::vector<std::uint32_t>& /*entered*/)
+    {
+        return {};
+    }
     // The device holds something else.
     void OnOwnWriteFailed(int field);
     // Enables what may be used now.

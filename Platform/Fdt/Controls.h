@@ -59,7 +59,8 @@ enum class EEditRequest : std::int32_t {
     AcceptEdits = 2,
     DiscardEdits = 3,
     Read = 4, // a parameter's number
-    Write = 5, // the same
+    // The same. Of several, such as "105 104", each is written only when the device has taken those before it.
+    Write = 5,
     CancelReads = 6, // their context; empty for those that were requested here
     CancelWrites = 7, // the same
     Print = 8, // a function's number

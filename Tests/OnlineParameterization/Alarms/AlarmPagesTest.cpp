@@ -230,6 +230,45 @@ TEST_F(AlarmPagesThreads, HaveAnOutputAlarmOnOnlyWithItsOwnLimits)
     EXPECT_EQ("on/off action limit ", apply("9", "None"));
 }
 
+// The device would act, or raise an alarm, by a limit that nobody wants.
+TEST_F(AlarmPagesThreads, SwitchNoAlarmOnWhoseLimitWasNotTaken)
+{
+    const QWidget& output = Open(1201).GetPage();
+    auto& distance = FindField<CEntryBox>(output, "Distance:");
+    auto& isOn = *FindFields<CCheckBox>(output).front();
+    ASSERT_TRUE(Waits([&] { return distance.isEnabled(); }));
+    isOn.click();
+    Type(distance, "7.5");
+    Choose(FindField<CChoiceBox>(output, "Valve Action:"), "Action 2 of the device");
+    for (const EBusFault fault : { EBusFault::DeviceError, EBusFault::None }) {
+        SetFault(NameWrite(111), fault);
+        const bool isTaken = fault == EBusFault::None;
+        GetButton(output, "Apply").click();
+        ASSERT_TRUE(Passes([&] { return distance.isEnabled(); }));
+        EXPECT_TRUE(HasLabel(output, isTaken ? "Written" : "Not written: 3 of 3 values. The marked fields tell why."));
+        EXPECT_TRUE(isOn.isChecked());
+        EXPECT_EQ(EncodeRecord(isTaken ? "b1" : "b0"), ReadRecord(110)) << "whether it is on";
+        EXPECT_EQ(EncodeRecord(isTaken ? "b2" : "b0"), ReadRecord(114)) << "what the valve does then";
+    }
+
+    const QWidget& diagnostic = Open(1202).GetPage();
+    Choose(*FindFields<CChoiceBox>(diagnostic).front(), "EP converter worn");
+    GetButton(diagnostic, "Read").click();
+    auto& apply = GetButton(diagnostic, "Apply");
+    ASSERT_TRUE(Passes([&] { return apply.isEnabled(); }));
+    const auto change = [&](const char* limit) {
+        FindFields<CCheckBox>(diagnostic).front()->click();
+        Type(*FindFields<CEntryBox>(diagnostic).front(), limit);
+        apply.click();
+        Settle();
+        return ReadRecord(AlarmSettingsRecord).at(1) != 0;
+    };
+    EXPECT_FALSE(change("5"));
+    ASSERT_TRUE(Passes([&] { return apply.isEnabled(); }));
+    SetFault(NameWrite(204), EBusFault::DeviceError);
+    EXPECT_FALSE(change("6"));
+}
+
 TEST_F(AlarmPagesThreads, HaveRoomForTheLimitsOfEveryAlarm)
 {
     for (const auto& [language, read, alarms] :
@@ -328,9 +367,12 @@ TEST_F(AlarmPagesThreads, TellWhatBecameOfAWriteOnABadBus)
     FindFields<CCheckBox>(output).front()->click(); // as the device reports it
     SetFault(NameWrite(111), EBusFault::AnswerLost);
     Type(FindField<CEntryBox>(output, "Distance:"), "7.5");
-    GetButton(output, "Apply").click();
-    ASSERT_TRUE(Passes([&] { return category.isEnabled(); }));
-    EXPECT_TRUE(HasLabel(output, "Written"));
+    // The device has the limit, but nobody knew when it was the turn of the switch.
+    for (const char* outcome : { "Not written: 2 of 3 values. The marked fields tell why.", "Written" }) {
+        GetButton(output, "Apply").click();
+        ASSERT_TRUE(Passes([&] { return category.isEnabled(); }));
+        EXPECT_TRUE(HasLabel(output, outcome));
+    }
     Choose(category, "Failure");
     SetFault({}, EBusFault::DeviceError);
     GetButton(output, "Apply").click();
