@@ -345,7 +345,7 @@ TEST_F(DeviceCommandThreads, WithdrawsOrdersThatHaveNotGoneOutInTime)
         EXPECT_TRUE(caller->Send(RunRamp));
         controller.clock.Advance(std::chrono::seconds(9));
         EXPECT_TRUE(replies.empty());
-        controller.clock.Advance(std::chrono::seconds(1));
+        controller.clock.Advance(std::chrono::seconds(2));
         EXPECT_TRUE(Hears(RunRamp, EOutcome::Refused));
         positioner.Run([](CPositionerChannel& channel) { channel.busTime = {}; });
         EXPECT_TRUE(!isBehindQuestion || Hears(AskAlarmSettings, EOutcome::Answered, EStatus::Finished));

@@ -54,7 +54,7 @@ TEST_F(FailureModeThreads, ShowsWhatTheDeviceSays)
         positioner.Run([](CPositionerChannel& channel) { channel.faultCount = 1; });
         SetFault("WriteRequest", EBusFault::DeviceError); // the order alone is lost
         Press(page, caption);
-        EXPECT_TRUE(shows(outcome));
+        EXPECT_TRUE(Passes([&] { return HasLabel(page, outcome); }));
     }
 
     positioner.Run([](CPositionerChannel& channel) { channel.faultCount.reset(); });

@@ -249,6 +249,9 @@ TEST_F(DeviceProcedureThreads, StartsNothingThatNobodyExpectsAnyMore)
 TEST_F(DeviceProcedureThreads, CallsNothingRefusedThatMayRun)
 {
     CProcedurePage& view = Open();
+    // Else it would be the question of the header that is lost.
+    ASSERT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AskFailureModeCommand; }));
+    ASSERT_TRUE(Finish());
     const auto followLostStart = [&](CDeviceProcedure& procedure, const std::string& request, const auto& start) {
         view.states.clear();
         positioner.Run([](CPositionerChannel& channel) { channel.requests.clear(); });
