@@ -19,6 +19,7 @@ protected:
     void OnWriteFailed(std::uint32_t parameter) override;
     void RequestReads(const std::vector<std::uint32_t>& parameters) override;
     void RequestWrites(const std::vector<std::uint32_t>& parameters) override;
+    bool CanDoWithout(std::uint32_t parameter) const override { return parameter == CAlarmSettings::Alarm; }
     CParameterFields::SOutcome EnterOwn(int applyButton, std::vector<std::uint32_t>& entered) override;
 
 private:

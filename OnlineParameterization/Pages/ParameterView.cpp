@@ -2,10 +2,12 @@
 
 #include "OnlineParameterization/ControlFace.h"
 #include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/EntryBox.h"
 #include "UIFramework/Widgets/Focus.h"
 
 #include <QApplication>
 
+#include <algorithm>
 #include <utility>
 
 using namespace std::chrono_literals;
@@ -243,11 +245,19 @@ void CParameterView::EndReading(bool isComplete)
         ReturnFocus();
 }
 
+bool CParameterView::IsLoaded() const
+{
+    const auto isLacking = [this](std::uint32_t parameter) { return !CanDoWithout(parameter); };
+    const bool isUsable = !m_missing.empty() && std::ranges::none_of(m_missing, isLacking);
+    return m_stage == EStage::Loaded || (m_stage == EStage::Unread && isUsable);
+}
+
 // It was moved on when the fields were disabled, unless the user is elsewhere.
 void CParameterView::ReturnFocus()
 {
     const QWidget* focused = QApplication::focusWidget();
-    if (focused != nullptr && !GetPage().isAncestorOf(focused))
+    const bool isInField = dynamic_cast<const CEntryBox*>(focused) != nullptr && focused->isEnabled();
+    if (isInField || (focused != nullptr && !GetPage().isAncestorOf(focused)))
         return;
     const bool hasField = m_lastField != nullptr && dynamic_cast<CButton*>(m_lastField.data()) == nullptr;
     QWidget* field = hasField ? m_lastField.data() : m_parameters->FindFirstInput();

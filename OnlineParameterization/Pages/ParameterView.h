@@ -47,6 +47,8 @@ protected:
     }
     // The device holds something else.
     void OnOwnWriteFailed(int field);
+    // The other fields can be used without it when the device does not tell it.
+    virtual bool CanDoWithout(std::uint32_t /*parameter*/) const { return false; }
     // Enables what may be used now.
     virtual void UpdateEditability();
 
@@ -63,7 +65,7 @@ protected:
 
     CParameterFields& GetParameters() { return *m_parameters; }
     CPageMessage& GetMessage() { return m_message; }
-    bool IsLoaded() const { return m_stage == EStage::Loaded; }
+    bool IsLoaded() const;
     bool IsReading() const { return m_stage == EStage::Reading; }
     bool CanRead() const; // with the button
     bool IsEditable() const { return IsLoaded() && GetController().IsEditAllowed(); }

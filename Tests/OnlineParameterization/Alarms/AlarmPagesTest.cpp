@@ -185,6 +185,34 @@ TEST_F(AlarmPagesThreads, ChangeOneOutputAlarm)
     EXPECT_EQ(EncodeRecord("f0"), ReadRecord(116));
 }
 
+// Categories and priorities come only on a command.
+TEST_F(AlarmPagesThreads, ChangeLimitsAlsoWhileTheDeviceKeepsTheRestToItself)
+{
+    SetFaultOfWrite(164);
+    const QWidget& page = Open(1201).GetPage();
+    auto& distance = FindField<CEntryBox>(page, "Distance:");
+    for (const auto& [limit, outcome] : { std::pair("", "Not everything could be read: the device does not answer"),
+             { "7.5", "Written, but not confirmed: the device does not answer" } }) {
+        if (*limit != '\0') {
+            Type(distance, limit);
+            GetButton(page, "Apply").click();
+        }
+        EXPECT_FALSE(distance.isEnabled());
+        ASSERT_TRUE(Passes([&] { return distance.isEnabled(); }));
+        EXPECT_TRUE(HasLabel(page, outcome));
+    }
+    EXPECT_EQ(EncodeRecord("f7.5"), ReadRecord(111));
+
+    // The rest comes while the user goes on.
+    auto& time = FindField<CEntryBox>(page, "Time:");
+    Type(time, "2");
+    SetFault({}, EBusFault::None);
+    auto& category = FindField<CChoiceBox>(page, "Category:");
+    EXPECT_TRUE(Passes([&] { return category.currentText() == QStringLiteral("Maintenance Required"); }));
+    EXPECT_EQ("2", time.text().toStdString());
+    EXPECT_TRUE(time.hasFocus());
+}
+
 TEST_F(AlarmPagesThreads, TakeNoTemperatureForOneInAnotherUnit)
 {
     constexpr std::uint8_t Temperature = 181;
