@@ -34,19 +34,11 @@ void CAlarmSettings::OnParameter(std::uint32_t parameter)
     onRead(std::exchange(m_alarm, 0));
 }
 
-QString CAlarmSettings::Enter(const CDeviceAccess& device, std::uint32_t alarm, const SValues& values)
+std::vector<CDeviceAccess::SEntry> CAlarmSettings::MakeRecord(std::uint32_t alarm, const SValues& values)
 {
     const QString unchanged = QStringLiteral("99");
     const auto orUnchanged = [&](const QString& value) { return value.isEmpty() ? unchanged : value; };
-    return device.EnterRecord({ { Alarm, QString::number(alarm) }, { Category, orUnchanged(values.category) },
+    return { { Alarm, QString::number(alarm) }, { Category, orUnchanged(values.category) },
         { Priority, orUnchanged(values.priority) }, { IsOn, orUnchanged(values.isOn) },
-        { Acknowledgement, QString::number(int(values.isAcknowledged)) } });
-}
-
-QString CAlarmSettings::Write(const CDeviceAccess& device, std::uint32_t alarm, const SValues& values)
-{
-    QString refusal = Enter(device, alarm, values);
-    if (refusal.isEmpty())
-        device.RequestWrite(Alarm);
-    return refusal;
+        { Acknowledgement, QString::number(int(values.isAcknowledged)) } };
 }

@@ -19,10 +19,8 @@ public:
         QString priority {};
         bool isAcknowledged = false;
     };
-    // Both answer why not, or nothing. The DTM then tells what becomes of the parameter Alarm, whose write stands for
-    // all.
-    static QString Enter(const CDeviceAccess& device, std::uint32_t alarm, const SValues& values);
-    static QString Write(const CDeviceAccess& device, std::uint32_t alarm, const SValues& values);
+    // To enter; the write of the parameter Alarm then stands for all of them.
+    static std::vector<CDeviceAccess::SEntry> MakeRecord(std::uint32_t alarm, const SValues& values);
 
     static bool IsPart(std::uint32_t parameter) { return parameter >= Alarm && parameter <= Acknowledgement; }
 

@@ -198,8 +198,8 @@ void CDiagnosticAlarmView::RequestWrites(const std::vector<std::uint32_t>& param
     if (std::erase_if(ordered, CAlarmSettings::IsPart) > 0) {
         const CParameterFields& fields = GetParameters();
         const QString isOn = fields.GetValue(Enabled);
-        const QString refusal = CAlarmSettings::Enter(
-            GetContext().device, m_alarm, { isOn, fields.GetValue(Category), fields.GetValue(Priority) });
+        const QString refusal = GetContext().device.EnterRecord(
+            CAlarmSettings::MakeRecord(m_alarm, { isOn, fields.GetValue(Category), fields.GetValue(Priority) }));
         if (!refusal.isEmpty())
             OnWriteFailed(CAlarmSettings::Alarm);
         else

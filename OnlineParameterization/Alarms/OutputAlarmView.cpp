@@ -368,8 +368,8 @@ CParameterFields::SOutcome COutputAlarmView::EnterOwn(int applyButton, std::vect
     if (changed == 0 && isOn == m_isOn[alarm->id])
         return {};
     const int count = std::max(changed, 1);
-    const QString refusal = CAlarmSettings::Enter(GetContext().device, alarm->id,
-        { isOn, fields.GetValue(alarm->categoryField), fields.GetValue(alarm->priorityField) });
+    const QString refusal = GetContext().device.EnterRecord(CAlarmSettings::MakeRecord(
+        alarm->id, { isOn, fields.GetValue(alarm->categoryField), fields.GetValue(alarm->priorityField) }));
     if (!refusal.isEmpty())
         return { .refused = count };
     entered.push_back(CAlarmSettings::Alarm);

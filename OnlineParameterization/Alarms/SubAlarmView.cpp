@@ -1,6 +1,5 @@
 #include "OnlineParameterization/Alarms/SubAlarmView.h"
 
-#include "DTM/Foundation/Text/Conversions.h"
 #include "OnlineParameterization/AlarmInformation.h"
 #include "OnlineParameterization/Alarms/AlarmCodes.h"
 #include "OnlineParameterization/Alarms/AlarmSettings.h"
@@ -95,7 +94,7 @@ constexpr ELamp PriorityLamps[AlarmCodeCount] = { ELamp::On, ELamp::On, ELamp::W
 CSubAlarmView::CSubAlarmView(std::int32_t viewId, const SPageContext& context)
     : CDeviceView(viewId, context, SubAlarmTable)
     , m_tags(*this)
-    , m_silence(*this)
+    , m_write(*this)
 {
     GetFields().Get<CButton>(AcknowledgeButton).onClick = [this] { Acknowledge(); };
 }
@@ -146,12 +145,10 @@ void CSubAlarmView::ShowOutcome()
         text = "Writing to the device";
     else if (m_outcome == EOutcome::Refused)
         text = "Not acknowledged: the device has not taken it";
-    else if (m_outcome == EOutcome::Unknown)
-        text = "Written, but not confirmed: the device does not answer";
     else if (isAcknowledged)
         text = "The alarm is acknowledged";
     GetFields().Get<CLabel>(Outcome).setText(TranslateCaption(GetTexts(), QString::fromLatin1(text)));
-    const bool hasFailed = m_outcome == EOutcome::Refused || m_outcome == EOutcome::Unknown;
+    const bool hasFailed = m_outcome == EOutcome::Refused;
     GetFields()
         .Get<CLamp>(AcknowledgedLamp)
         .SetState(hasFailed      ? ELamp::Failed
@@ -165,31 +162,25 @@ void CSubAlarmView::ShowOutcome()
 
 void CSubAlarmView::Acknowledge()
 {
-    const QString refusal
-        = CAlarmSettings::Write(GetContext().device, GetContext().state.m_selectedAlarm.id, { .isAcknowledged = true });
+    const std::uint32_t alarm = GetContext().state.m_selectedAlarm.id;
+    const QString refusal = m_write.Write(
+        CAlarmSettings::MakeRecord(alarm, { .isAcknowledged = true }), [this, alarm](CTimelyWrite::EEnd end) {
+            if (alarm == GetContext().state.m_selectedAlarm.id)
+                EndAcknowledging(end == CTimelyWrite::EEnd::Written ? EOutcome::Acknowledged : EOutcome::Refused);
+        });
     if (!refusal.isEmpty())
         return EndAcknowledging(EOutcome::Refused);
     m_outcome = EOutcome::Waiting;
-    m_silence.CallOnce(30s, [this] { EndAcknowledging(EOutcome::Unknown); });
     ShowOutcome();
 }
 
 void CSubAlarmView::EndAcknowledging(EOutcome outcome)
 {
-    m_silence.Stop();
     m_outcome = outcome;
     int& state = GetContext().state.m_selectedAlarm.state;
     if (outcome == EOutcome::Acknowledged)
         state = state == GoneUnseen ? Gone : ActiveAcknowledged;
     ShowOutcome();
-}
-
-void CSubAlarmView::OnUpdateUI(std::int32_t kind, const _bstr_t& text)
-{
-    CDeviceView::OnUpdateUI(kind, text);
-    const bool isEnd = kind == ControlUpdate::ParameterWritten || kind == ControlUpdate::ParameterWriteFailed;
-    if (isEnd && m_outcome == EOutcome::Waiting && CConversions::ToUInt(text) == CAlarmSettings::Alarm)
-        EndAcknowledging(kind == ControlUpdate::ParameterWritten ? EOutcome::Acknowledged : EOutcome::Refused);
 }
 
 void CSubAlarmView::OnParameter(std::uint32_t parameter)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "OnlineParameterization/Pages/DeviceView.h"
+#include "OnlineParameterization/Pages/TimelyWrite.h"
 
 // What one alarm means and what to do about it. The user can acknowledge it here.
 class CSubAlarmView final : public CDeviceView {
@@ -8,7 +8,6 @@ public:
     CSubAlarmView(std::int32_t viewId, const SPageContext& context);
 
     void Activate() override;
-    void OnUpdateUI(std::int32_t kind, const _bstr_t& text) override;
     void ApplyTexts() override;
     void RefreshControls() override;
 
@@ -16,7 +15,7 @@ protected:
     void OnParameter(std::uint32_t parameter) override;
 
 private:
-    enum class EOutcome { None, Waiting, Acknowledged, Refused, Unknown };
+    enum class EOutcome { None, Waiting, Acknowledged, Refused };
 
     void ShowAlarm();
     void ShowOutcome();
@@ -24,6 +23,6 @@ private:
     void EndAcknowledging(EOutcome outcome);
 
     CPageTimer m_tags;
-    CPageTimer m_silence;
+    CTimelyWrite m_write; // the alarm may come anew meanwhile
     EOutcome m_outcome = EOutcome::None; // of the user's acknowledgement
 };

@@ -2,9 +2,9 @@
 
 #include "OnlineParameterization/Pages/DeviceView.h"
 
-// Writes what moves the valve, at once or not at all: what still waits in the DTM after a while, such as behind a
-// transfer, is withdrawn, since nobody would expect it any more. Also when the page is left meanwhile. The newest value
-// takes the place of one that waits.
+// Writes what has to come now or never, such as what moves the valve: what still waits in the DTM after a while, behind
+// a transfer for example, is withdrawn, since nobody would expect it any more. Also when the page is left meanwhile.
+// The newest value takes the place of one that waits.
 class CTimelyWrite final : public CPagePart {
 public:
     enum class EEnd {

@@ -263,6 +263,45 @@ TEST_F(RequestsThreads, WritesAnAbortWhileItReadsTheDataSet)
     EXPECT_TRUE(Hears("142 success"));
 }
 
+// Such as limits, and the switch of the alarm that they belong to.
+TEST_F(RequestsThreads, WritesOneAfterAnotherUntilTheDeviceRefuses)
+{
+    constexpr const char* Distance = "WriteRequest 2/127";
+    constexpr const char* Time = "WriteRequest 2/128";
+    constexpr const char* Switch = "WriteRequest 2/126";
+    const auto write = [&] {
+        EXPECT_EQ("", Enter(Online, 105, u"5") + Enter(Online, 106, u"6") + Enter(Online, 104, u"1"));
+        EXPECT_TRUE(Manage(Online, 5, u"105 106 104"));
+    };
+    const auto takeWrites = [&] {
+        EXPECT_TRUE(Finish());
+        std::vector<std::string> requests = TakeRequests();
+        std::erase_if(requests, [](const std::string& request) { return !request.starts_with("Write"); });
+        return requests;
+    };
+    SetFault(Time, EBusFault::DeviceError);
+    write();
+    EXPECT_THAT(takeWrites(), testing::ElementsAre(Distance, Time));
+    for (const char* news : { "106 105", "105 106", "105 104" })
+        EXPECT_TRUE(Hears(news));
+
+    // An abort need not wait for their end.
+    SetFault({}, EBusFault::None);
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(50); });
+    write();
+    EXPECT_EQ("", Enter(Online, CalibrationCommandRequest, u"255"));
+    EXPECT_TRUE(ServeUntil([&] {
+        bool hasBegun = false;
+        positioner.Run([&](CPositionerChannel& channel) { hasBegun = !channel.requests.empty(); });
+        return hasBegun;
+    }));
+    VARIANT_BOOL unused = VARIANT_FALSE;
+    GetAccess()->RequestParameterWrite(Online, nullptr, CalibrationCommandRequest, VARIANT_TRUE, &unused);
+    const std::vector<std::string> writes = takeWrites();
+    EXPECT_THAT(writes, Contains("WriteRequest 2/180"));
+    EXPECT_EQ(Switch, writes.back());
+}
+
 // The frame's audit trail tells what the device has taken, and nobody can read an access code again.
 TEST_F(RequestsThreads, RecordsWhatTheDeviceHasTaken)
 {
