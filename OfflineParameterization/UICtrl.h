@@ -1,6 +1,6 @@
 #pragma once
 
-#include "UIFramework/Control/FdtActiveXImpl.h"
+#include "UIFramework/Window/FdtActiveXImpl.h"
 
 constexpr CLSID CLSID_UICtrl = "b34dff6f-86a4-4b36-bd49-25ea0f827634"_guid;
 

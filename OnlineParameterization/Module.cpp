@@ -1,5 +1,5 @@
 #include "OnlineParameterization/UICtrl.h"
-#include "UIFramework/Control/ControlModule.h"
+#include "UIFramework/Window/ControlModule.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "UIFramework/Control/FdtActiveXImpl.h"
+#include "UIFramework/Window/FdtActiveXImpl.h"
 
 constexpr CLSID CLSID_UICtrl = "077ff06e-8dda-4581-ab80-aa57843cbb79"_guid;
 

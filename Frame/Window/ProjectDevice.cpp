@@ -4,8 +4,8 @@
 #include "Frame/Window/Desk.h"
 #include "Frame/Window/UserMessage.h"
 #include "Platform/Com/ClassObjects.h"
-#include "UIFramework/Control/HostedWidget.h"
 #include "UIFramework/Control/Texts.h"
+#include "UIFramework/Window/HostedWidget.h"
 
 #include <algorithm>
 #include <utility>

@@ -3,7 +3,7 @@
 #include "Tests/DTMCore/RegisteredDtm.h"
 #include "Tests/FullDisk.h"
 #include "Tests/UIFramework/Picture.h"
-#include "UIFramework/Control/FdtActiveXImpl.h"
+#include "UIFramework/Window/FdtActiveXImpl.h"
 
 #include <QDir>
 #include <QFileDialog>

@@ -1,5 +1,5 @@
-#include "Tests/UIFramework/Control/TestControl.h"
 #include "Tests/UIFramework/FindAll.h"
+#include "Tests/UIFramework/Window/TestControl.h"
 #include "UIFramework/Areas/ActionArea.h"
 #include "UIFramework/Areas/IdentificationArea.h"
 #include "UIFramework/Areas/NavigationArea.h"

@@ -1,5 +1,5 @@
 #include "UIFramework/Layouts/LayoutDescriptionReader.h"
-#include "Tests/UIFramework/Control/TestControl.h"
+#include "Tests/UIFramework/Window/TestControl.h"
 #include "UIFramework/Areas/AreaInterfaces.h"
 #include "UIFramework/Widgets/EntryBox.h"
 

@@ -1,4 +1,4 @@
-#include "UIFramework/Control/ControlModule.h"
+#include "UIFramework/Window/ControlModule.h"
 
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "Platform/Com/Registry.h"

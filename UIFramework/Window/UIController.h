@@ -1,11 +1,11 @@
 #pragma once
 
 #include "Platform/Xml/Dom.h"
-#include "UIFramework/Control/ControlWindow.h"
 #include "UIFramework/Control/EditModel.h"
-#include "UIFramework/Control/NotificationQueue.h"
-#include "UIFramework/Control/TextProvider.h"
 #include "UIFramework/Widgets/HandlingScope.h"
+#include "UIFramework/Window/ControlWindow.h"
+#include "UIFramework/Window/NotificationQueue.h"
+#include "UIFramework/Window/TextProvider.h"
 
 #include <QPointer>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "UIFramework/Control/DtmServices.h"
 #include "UIFramework/Control/Texts.h"
+#include "UIFramework/Window/DtmServices.h"
 
 // The texts of one user interface, in the language of its DTM.
 class CTextProvider final : public ITextResource {

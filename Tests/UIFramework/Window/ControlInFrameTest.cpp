@@ -1,6 +1,6 @@
 #include "Frame/Positioner/SimulatedPositioner.h"
 #include "Tests/DTMCore/DtmInFrame.h"
-#include "Tests/UIFramework/Control/TestControl.h"
+#include "Tests/UIFramework/Window/TestControl.h"
 #include "UIFramework/Widgets/Label.h"
 
 #include <QTest>

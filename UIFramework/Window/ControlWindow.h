@@ -1,7 +1,7 @@
 #pragma once
 
-#include "UIFramework/Control/PaneTabNavigator.h"
 #include "UIFramework/Widgets/Notice.h"
+#include "UIFramework/Window/PaneTabNavigator.h"
 
 #include <QWidget>
 

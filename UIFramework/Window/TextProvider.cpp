@@ -1,4 +1,4 @@
-#include "UIFramework/Control/TextProvider.h"
+#include "UIFramework/Window/TextProvider.h"
 
 #include <map>
 

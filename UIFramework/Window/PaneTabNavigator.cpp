@@ -1,4 +1,4 @@
-#include "UIFramework/Control/PaneTabNavigator.h"
+#include "UIFramework/Window/PaneTabNavigator.h"
 
 #include <QWidget>
 

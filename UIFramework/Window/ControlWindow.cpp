@@ -1,4 +1,4 @@
-#include "UIFramework/Control/ControlWindow.h"
+#include "UIFramework/Window/ControlWindow.h"
 
 #include "UIFramework/Areas/ActionArea.h"
 #include "UIFramework/Areas/IdentificationArea.h"

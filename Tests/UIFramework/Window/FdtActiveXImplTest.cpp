@@ -1,5 +1,5 @@
-#include "UIFramework/Control/FdtActiveXImpl.h"
-#include "Tests/UIFramework/Control/TestControl.h"
+#include "UIFramework/Window/FdtActiveXImpl.h"
+#include "Tests/UIFramework/Window/TestControl.h"
 #include "UIFramework/Areas/NavigationArea.h"
 #include "UIFramework/Widgets/Button.h"
 

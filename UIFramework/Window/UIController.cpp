@@ -1,4 +1,4 @@
-#include "UIFramework/Control/UIController.h"
+#include "UIFramework/Window/UIController.h"
 
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "Platform/Fdt/Controls.h"

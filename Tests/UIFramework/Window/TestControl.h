@@ -1,9 +1,9 @@
 #pragma once
 
-#include "Tests/UIFramework/Control/FakeDtm.h"
+#include "Tests/UIFramework/Window/FakeDtm.h"
 #include "UIFramework/Control/EditModelBase.h"
-#include "UIFramework/Control/FdtActiveXImpl.h"
 #include "UIFramework/Pages/ApplicationViewBase.h"
+#include "UIFramework/Window/FdtActiveXImpl.h"
 
 #include <QApplication>
 

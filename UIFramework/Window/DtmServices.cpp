@@ -1,4 +1,4 @@
-#include "UIFramework/Control/DtmServices.h"
+#include "UIFramework/Window/DtmServices.h"
 
 #include "Platform/Com/ComError.h"
 

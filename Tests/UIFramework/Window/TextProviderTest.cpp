@@ -1,5 +1,5 @@
-#include "UIFramework/Control/TextProvider.h"
-#include "Tests/UIFramework/Control/FakeDtm.h"
+#include "UIFramework/Window/TextProvider.h"
+#include "Tests/UIFramework/Window/FakeDtm.h"
 
 #include <gtest/gtest.h>
 

@@ -2,8 +2,8 @@
 
 #include "Platform/Com/ComObject.h"
 #include "Platform/Fdt/Controls.h"
-#include "UIFramework/Control/HostedWidget.h"
-#include "UIFramework/Control/UIController.h"
+#include "UIFramework/Window/HostedWidget.h"
+#include "UIFramework/Window/UIController.h"
 
 // The frame of a user interface, which an FDT frame application hosts: binds it to a DTM, registers it there and hands
 // it the DTM's notifications. A control derives from it with its name and its edit model:

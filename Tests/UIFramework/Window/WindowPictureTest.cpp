@@ -1,7 +1,7 @@
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "Platform/Files/Files.h"
-#include "Tests/UIFramework/Control/TestControl.h"
 #include "Tests/UIFramework/Picture.h"
+#include "Tests/UIFramework/Window/TestControl.h"
 #include "UIFramework/Display/SharedIcons.h"
 #include "UIFramework/Pages/PageFields.h"
 #include "UIFramework/Widgets/Look.h"

@@ -1,4 +1,4 @@
-#include "UIFramework/Control/NotificationQueue.h"
+#include "UIFramework/Window/NotificationQueue.h"
 
 #include "DTM/Foundation/AutoFlag.h"
 

@@ -1,4 +1,4 @@
-#include "UIFramework/Control/FdtActiveXImpl.h"
+#include "UIFramework/Window/FdtActiveXImpl.h"
 
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "UIFramework/Areas/IdentificationArea.h"
