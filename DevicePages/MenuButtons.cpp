@@ -1,6 +1,6 @@
 #include "DevicePages/MenuButtons.h"
 
-#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Widgets/Button.h"
 
 CMenuButtons::CMenuButtons(const CPageFields& fields, const SPageText& table, const IUIController& controller)

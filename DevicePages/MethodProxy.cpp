@@ -1,7 +1,7 @@
 #include "DevicePages/MethodProxy.h"
 
 #include "Platform/Com/ComError.h"
-#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Control/GlobalUtilities.h"
 #include "UIFramework/Pages/ApplicationViewBase.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "UIFramework/Fields/FieldInterfaces.h"
+#include "UIFramework/Control/FieldInterfaces.h"
 #include "UIFramework/Fields/ParameterDescription.h"
 #include "UIFramework/Pages/PageFields.h"
 

@@ -1,7 +1,7 @@
 #include "DevicePages/WindowFace.h"
 
 #include "Platform/Text/Variant.h"
-#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Display/SharedIcons.h"
 #include "UIFramework/Pages/PageFields.h"
 #include "UIFramework/Widgets/Look.h"

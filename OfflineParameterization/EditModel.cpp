@@ -5,7 +5,7 @@
 #include "OfflineParameterization/ControlFace.h"
 #include "OfflineParameterization/Pages/StoredParameters.h"
 #include "Platform/Com/ComError.h"
-#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Control/GlobalUtilities.h"
 
 #include <algorithm>

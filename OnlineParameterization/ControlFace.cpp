@@ -1,6 +1,6 @@
 #include "OnlineParameterization/ControlFace.h"
 
-#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Control/AreaInterfaces.h"
 
 namespace {
 

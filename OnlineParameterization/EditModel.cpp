@@ -4,7 +4,7 @@
 #include "OnlineParameterization/ConsistencyView.h"
 #include "Platform/Com/ComError.h"
 #include "Platform/Text/Variant.h"
-#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Control/GlobalUtilities.h"
 #include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
 

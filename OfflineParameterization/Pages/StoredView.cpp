@@ -1,6 +1,6 @@
 #include "OfflineParameterization/Pages/StoredView.h"
 
-#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Widgets/Button.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "OnlineParameterization/Pages/ViewHeader.h"
 
 #include "OnlineParameterization/AlarmInformation.h"
-#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Display/Lamp.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Label.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Control/UserInterface.h"
 
 #include <QWidget>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Platform/Xml/Dom.h"
-#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Control/UserInterface.h"
 
 #include <QWidget>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "UIFramework/Fields/FieldInterfaces.h"
+#include "UIFramework/Control/FieldInterfaces.h"
 
 // Builds the field that an element of a layout describes, on the page. Null for what is no field, and for a picture
 // that cannot be read.

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Platform/Xml/Dom.h"
+#include "UIFramework/Control/FieldInterfaces.h"
 #include "UIFramework/Control/Texts.h"
-#include "UIFramework/Fields/FieldInterfaces.h"
 
 #include <cstdint>
 #include <limits>

@@ -2,7 +2,7 @@
 
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
-#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Control/GlobalUtilities.h"
 #include "UIFramework/Control/UserInterface.h"
 #include "UIFramework/Fields/ControlFactory.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "UIFramework/Layouts/LayoutItem.h"
+#include "UIFramework/Control/LayoutItem.h"
 
 #include <QRect>
 #include <QString>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "UIFramework/Control/FieldInterfaces.h"
 #include "UIFramework/Control/UserInterface.h"
-#include "UIFramework/Fields/FieldInterfaces.h"
 
 #include <QScrollArea>
 

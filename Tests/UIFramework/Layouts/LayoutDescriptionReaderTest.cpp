@@ -1,6 +1,6 @@
 #include "UIFramework/Layouts/LayoutDescriptionReader.h"
 #include "Tests/UIFramework/Window/TestControl.h"
-#include "UIFramework/Areas/AreaInterfaces.h"
+#include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Widgets/EntryBox.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "UIFramework/Fields/Choices.h"
+#include "UIFramework/Control/Choices.h"
 #include "UIFramework/Fields/Controls/DataControlBase.h"
 
 #include <vector>

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "UIFramework/Control/FieldInterfaces.h"
 #include "UIFramework/Control/GlobalUtilities.h"
 #include "UIFramework/Control/UserInterface.h"
-#include "UIFramework/Fields/FieldInterfaces.h"
 
 #include <memory>
 #include <optional>

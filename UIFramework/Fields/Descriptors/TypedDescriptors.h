@@ -1,6 +1,6 @@
 #pragma once
 
-#include "UIFramework/Fields/Choices.h"
+#include "UIFramework/Control/Choices.h"
 #include "UIFramework/Fields/Descriptors/ParameterDescriptor.h"
 
 #include <map>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Platform/Xml/Dom.h"
-#include "UIFramework/Layouts/LayoutItem.h"
+#include "UIFramework/Control/LayoutItem.h"
 
 #include <QString>
 
