@@ -1,6 +1,6 @@
 #include "UIFramework/Areas/ActionArea.h"
 
-#include "UIFramework/Areas/Picture.h"
+#include "UIFramework/Display/Picture.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Label.h"
 

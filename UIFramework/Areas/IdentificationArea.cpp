@@ -1,6 +1,6 @@
 #include "UIFramework/Areas/IdentificationArea.h"
 
-#include "UIFramework/Areas/Picture.h"
+#include "UIFramework/Display/Picture.h"
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/Tips.h"
 

@@ -1,6 +1,6 @@
 #include "UIFramework/Areas/ToolbarArea.h"
 
-#include "UIFramework/Areas/Picture.h"
+#include "UIFramework/Display/Picture.h"
 #include "UIFramework/Widgets/Notice.h"
 #include "UIFramework/Widgets/Tips.h"
 

@@ -5,7 +5,7 @@
 #include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Control/GlobalUtilities.h"
 #include "UIFramework/Control/UserInterface.h"
-#include "UIFramework/Fields/ControlFactory.h"
+#include "UIFramework/Fields/Controls/ControlFactory.h"
 #include "UIFramework/Layouts/GenericApplicationView.h"
 
 #include <algorithm>

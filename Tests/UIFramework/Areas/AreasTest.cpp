@@ -3,9 +3,9 @@
 #include "UIFramework/Areas/ActionArea.h"
 #include "UIFramework/Areas/IdentificationArea.h"
 #include "UIFramework/Areas/NavigationArea.h"
-#include "UIFramework/Areas/Picture.h"
 #include "UIFramework/Areas/StatusArea.h"
 #include "UIFramework/Areas/ToolbarArea.h"
+#include "UIFramework/Display/Picture.h"
 #include "UIFramework/Display/SharedIcon.h"
 #include "UIFramework/Widgets/Button.h"
 

@@ -1,6 +1,6 @@
 #include "Tests/UIFramework/Control/FakeController.h"
-#include "UIFramework/Areas/Picture.h"
 #include "UIFramework/Display/Lamp.h"
+#include "UIFramework/Display/Picture.h"
 #include "UIFramework/Display/SharedIcon.h"
 #include "UIFramework/Fields/Controls/NumericControl.h"
 #include "UIFramework/Layouts/LayoutDescriptionReader.h"

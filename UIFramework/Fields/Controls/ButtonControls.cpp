@@ -2,8 +2,8 @@
 
 #include "DTM/Foundation/Paths.h"
 #include "DTM/Foundation/Text/Conversions.h"
-#include "UIFramework/Areas/Picture.h"
 #include "UIFramework/Control/Events.h"
+#include "UIFramework/Display/Picture.h"
 #include "UIFramework/Display/SharedIcons.h"
 #include "UIFramework/Pages/PageFields.h"
 #include "UIFramework/Widgets/Button.h"

@@ -1,4 +1,4 @@
-#include "UIFramework/Fields/ControlFactory.h"
+#include "UIFramework/Fields/Controls/ControlFactory.h"
 
 #include "UIFramework/Control/UserInterface.h"
 #include "UIFramework/Fields/Controls/BitControls.h"

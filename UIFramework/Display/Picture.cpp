@@ -1,4 +1,4 @@
-#include "UIFramework/Areas/Picture.h"
+#include "UIFramework/Display/Picture.h"
 
 #include "Platform/Files/Files.h"
 
