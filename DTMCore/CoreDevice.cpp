@@ -5,10 +5,10 @@
 #include "DTMCore/Controls.h"
 #include "DTMCore/Device/DeviceConnection.h"
 #include "DTMCore/Requests/CommandQueue.h"
+#include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Profibus/ProfibusPAIdentificationService.h"
 #include "DeviceModel/Services/AuditService.h"
-#include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/UIDescription/UIServiceBase.h"
 
 SCoreDevice::SCoreDevice(const SEnvironment& environment, const _bstr_t& deviceType)

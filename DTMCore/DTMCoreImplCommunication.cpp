@@ -5,11 +5,11 @@
 #include "DTM/Framework/State/DTMStateMachine.h"
 #include "DTMCore/CoreDevice.h"
 #include "DTMCore/DTMCoreImpl.h"
+#include "DeviceModel/Commands/CommunicationOptimizer.h"
+#include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Services/AuditService.h"
-#include "DeviceModel/Services/Communication.h"
-#include "DeviceModel/Services/CommunicationOptimizer.h"
 #include "DeviceModel/Services/OnlineConsistencyService.h"
 
 #include <utility>

@@ -14,10 +14,10 @@
 #include "DTMCore/Device/DeviceIdentity.h"
 #include "DTMCore/Requests/EditSessions.h"
 #include "DTMCore/Requests/Transfers.h"
+#include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/DeviceModelBase.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Profibus/Gsd/GsdExtractor.h"
-#include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/OnlineConsistencyService.h"
 #include "Platform/Files/Help.h"
 

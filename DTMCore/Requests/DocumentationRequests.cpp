@@ -7,9 +7,9 @@
 #include "DTMCore/Controls.h"
 #include "DTMCore/Device/DeviceIdentity.h"
 #include "DTMCore/Requests/CommandQueue.h"
+#include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/DeviceModelBase.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
-#include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/IdentificationService.h"
 
 #include <memory>

@@ -2,7 +2,7 @@
 
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DTMSpecific/Transfers/TransferList.h"
-#include "DeviceModel/Services/Communication.h"
+#include "DeviceModel/Common/Communication.h"
 
 using namespace ParameterId;
 

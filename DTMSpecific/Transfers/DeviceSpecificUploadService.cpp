@@ -3,8 +3,8 @@
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DTMSpecific/Parameters/TablePoints.h"
 #include "DTMSpecific/Transfers/TransferList.h"
-#include "DeviceModel/Services/Communication.h"
-#include "DeviceModel/Services/CommunicationOptimizer.h"
+#include "DeviceModel/Commands/CommunicationOptimizer.h"
+#include "DeviceModel/Common/Communication.h"
 
 using namespace ParameterId;
 

@@ -4,11 +4,11 @@
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
+#include "DeviceModel/Commands/CommunicationOptimizer.h"
+#include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/Parameters/BinaryBuffer.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
-#include "DeviceModel/Services/Communication.h"
-#include "DeviceModel/Services/CommunicationOptimizer.h"
 
 #include <algorithm>
 #include <array>

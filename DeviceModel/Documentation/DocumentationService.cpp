@@ -14,11 +14,11 @@
 #include "DTM/Framework/Object/DTMBase.h"
 #include "DTM/Framework/State/DTMStateMachine.h"
 #include "DeviceModel/Common/CommonServices.h"
+#include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/Parameters/AccessCodes.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/Types/EnumParameter.h"
 #include "DeviceModel/Parameters/Types/NumericParameter.h"
-#include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/UIDescription/UIServiceBase.h"
 #include "Platform/Text/Format.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DeviceModel/Methods/Method.h"
+#include "DeviceModel/Common/Method.h"
 #include "DeviceModel/Parameters/BinaryBuffer.h"
 #include "Platform/Threads/Waitable.h"
 

@@ -1,7 +1,7 @@
 #include "DeviceModel/Methods/MethodStore.h"
 
 #include "DeviceModel/Common/CommonServices.h"
-#include "DeviceModel/Methods/Method.h"
+#include "DeviceModel/Common/Method.h"
 #include "Platform/Text/Format.h"
 
 #include <utility>

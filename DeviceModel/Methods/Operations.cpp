@@ -3,8 +3,8 @@
 #include "DTM/Foundation/AtScopeEnd.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Common/CommonServices.h"
+#include "DeviceModel/Common/Method.h"
 #include "DeviceModel/Methods/BuiltIns/MethodPage.h"
-#include "DeviceModel/Methods/Method.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"
 #include "DeviceModel/Methods/MethodStore.h"
 

@@ -3,9 +3,9 @@
 #include "DTM/Foundation/Failures/BaseException.h"
 #include "DeviceModel/Commands/CommandAssembler.h"
 #include "DeviceModel/Commands/CommandSelector.h"
+#include "DeviceModel/Commands/CommunicationOptimizer.h"
+#include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
-#include "DeviceModel/Services/Communication.h"
-#include "DeviceModel/Services/CommunicationOptimizer.h"
 
 #include <atomic>
 #include <map>

@@ -4,10 +4,10 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
+#include "DeviceModel/Commands/CommunicationOptimizer.h"
+#include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
-#include "DeviceModel/Services/Communication.h"
-#include "DeviceModel/Services/CommunicationOptimizer.h"
 
 #include <utility>
 

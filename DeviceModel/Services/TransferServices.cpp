@@ -8,9 +8,9 @@
 #include "DTM/Framework/Controls/UserDialog.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DeviceModel/Common/CommonServices.h"
+#include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Services/AuditService.h"
-#include "DeviceModel/Services/Communication.h"
 #include "DeviceModel/Services/IdentificationService.h"
 #include "Platform/Text/Format.h"
 

@@ -8,7 +8,7 @@
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Common/CommonServices.h"
-#include "DeviceModel/Methods/Method.h"
+#include "DeviceModel/Common/Method.h"
 #include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/Types/BitEnumParameter.h"

@@ -6,7 +6,7 @@
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
-#include "DeviceModel/Methods/Method.h"
+#include "DeviceModel/Common/Method.h"
 #include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"

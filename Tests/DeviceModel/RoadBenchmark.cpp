@@ -1,4 +1,4 @@
-#include "DeviceModel/Services/Communication.h"
+#include "DeviceModel/Common/Communication.h"
 #include "Frame/HostedControl.h"
 #include "Frame/HostedDtm.h"
 #include "Frame/Positioner/SimulatedPositioner.h"

@@ -4,11 +4,11 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Commands/CommandAssembler.h"
+#include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/Methods/BuiltIns/WorkingCopy.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
-#include "DeviceModel/Services/Communication.h"
 
 bool CPROFIBUSBuiltInLibrary::OnMethodEnd()
 {

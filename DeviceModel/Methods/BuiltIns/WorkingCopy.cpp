@@ -2,10 +2,10 @@
 
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
+#include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
-#include "DeviceModel/Services/Communication.h"
 
 void ReceiveValues(const CWorkingCopy& copy, const std::vector<CTransactionItem>& items)
 {

@@ -10,13 +10,13 @@
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DTM/Framework/Object/DTMBase.h"
 #include "DeviceModel/Commands/CommandAssembler.h"
+#include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
 #include "DeviceModel/Profibus/Channels/ChannelProperties.h"
 #include "DeviceModel/Profibus/Channels/ProfibusProcessChannel.h"
 #include "DeviceModel/Profibus/Modules/ProfibusModuleManager.h"
 #include "DeviceModel/Profibus/ProfibusCommandBlock.h"
-#include "DeviceModel/Services/Communication.h"
 #include "Platform/Com/Channels.h"
 
 #include <algorithm>

@@ -1,9 +1,9 @@
 #include "DTM/Foundation/Failures/Logger.h"
 #include "DeviceModel/Commands/CommandAssembler.h"
 #include "DeviceModel/Commands/CommandSelector.h"
+#include "DeviceModel/Commands/CommunicationOptimizer.h"
+#include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/Methods/BuiltIns/MessageExpansion.h"
-#include "DeviceModel/Services/Communication.h"
-#include "DeviceModel/Services/CommunicationOptimizer.h"
 #include "Tests/CapturedLog.h"
 #include "Tests/DeviceModel/Methods/MethodFixture.h"
 

@@ -1,4 +1,4 @@
-#include "DeviceModel/Services/CommunicationOptimizer.h"
+#include "DeviceModel/Commands/CommunicationOptimizer.h"
 
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Commands/CommandAssembler.h"
