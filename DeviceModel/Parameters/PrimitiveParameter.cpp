@@ -5,7 +5,7 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Failures/Logger.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
-#include "DeviceModel/Methods/Operations.h"
+#include "DeviceModel/Common/Method.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/Types/EnumParameter.h"
 #include "DeviceModel/Parameters/UpdaterBase.h"

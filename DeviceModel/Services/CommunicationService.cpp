@@ -10,7 +10,7 @@
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Interfaces/DtmInterfaces.h"
 #include "DeviceModel/Common/CommonServices.h"
-#include "DeviceModel/Methods/Operations.h"
+#include "DeviceModel/Common/Method.h"
 #include "DeviceModel/Parameters/AccessCodes.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "Platform/Text/Format.h"

@@ -9,7 +9,6 @@
 #include "DTM/Foundation/Threads/AutoLock.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Common/Method.h"
-#include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/Types/BitEnumParameter.h"
 #include "DeviceModel/Parameters/Types/CollectionParameters.h"

@@ -7,7 +7,6 @@
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "DeviceModel/Common/Method.h"
-#include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
 #include "DeviceModel/UIDescription/BoundControls.h"
