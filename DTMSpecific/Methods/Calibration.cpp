@@ -1,8 +1,8 @@
 #include "DTMSpecific/Methods/Calibration.h"
 
 #include "DTM/Foundation/Failures/FailureFrames.h"
-#include "DTMSpecific/Methods/BlockMode.h"
 #include "DTMSpecific/Methods/DeviceMethod.h"
+#include "DTMSpecific/Parameters/BlockMode.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
 

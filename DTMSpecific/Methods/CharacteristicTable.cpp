@@ -6,7 +6,7 @@
 #include "DTM/Foundation/Xml/XMLLoader.h"
 #include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "DTMSpecific/Methods/DeviceMethod.h"
-#include "DTMSpecific/Methods/MethodIds.h"
+#include "DTMSpecific/Parameters/MethodIds.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DeviceModel/Common/CommonServices.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"

@@ -1,7 +1,7 @@
 #include "DTMSpecific/Methods/ModeChange.h"
 
-#include "DTMSpecific/Methods/BlockMode.h"
 #include "DTMSpecific/Methods/DeviceMethod.h"
+#include "DTMSpecific/Parameters/BlockMode.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
 

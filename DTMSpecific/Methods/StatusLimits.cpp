@@ -1,7 +1,7 @@
 #include "DTMSpecific/Methods/StatusLimits.h"
 
-#include "DTMSpecific/Methods/BlockMode.h"
 #include "DTMSpecific/Methods/DeviceMethod.h"
+#include "DTMSpecific/Parameters/BlockMode.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
 
 using namespace ParameterId;

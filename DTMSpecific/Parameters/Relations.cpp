@@ -1,6 +1,6 @@
 #include "DTMSpecific/Parameters/Relations.h"
 
-#include "DTMSpecific/Methods/MethodIds.h"
+#include "DTMSpecific/Parameters/MethodIds.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DeviceModel/Parameters/ParameterFactory.h"
 #include "DeviceModel/Parameters/ParameterStore.h"

@@ -1,6 +1,6 @@
 #include "DTMSpecific/Parameters/Updaters.h"
 
-#include "DTMSpecific/Methods/BlockMode.h"
+#include "DTMSpecific/Parameters/BlockMode.h"
 #include "DTMSpecific/Parameters/ParameterDescriptions.h"
 #include "DTMSpecific/Parameters/TablePoints.h"
 #include "DTMSpecific/Parameters/Tables/ValueLists.h"
