@@ -6,8 +6,8 @@
 #include "DTM/Framework/DataSet/StringObject.h"
 #include "DTM/Framework/Object/DTMBase.h"
 #include "DTMCore/CoreSettings.h"
+#include "DTMCore/Device/CommandQueue.h"
 #include "DTMCore/Device/DeviceConnection.h"
-#include "DTMCore/Requests/CommandQueue.h"
 #include "Platform/Threads/Waitable.h"
 
 #include <atomic>

@@ -6,7 +6,7 @@
 #include "DTM/Framework/Controls/UIManager.h"
 #include "DTM/Framework/DataSet/PersistenceManager.h"
 #include "DTM/Framework/Object/DTMBase.h"
-#include "DTMCore/Requests/CommandQueue.h"
+#include "DTMCore/Device/CommandQueue.h"
 #include "DeviceModel/DeviceModelBase.h"
 #include "DeviceModel/Services/TransferServices.h"
 

@@ -1,4 +1,4 @@
-#include "DTMCore/Requests/CommandQueue.h"
+#include "DTMCore/Device/CommandQueue.h"
 
 #include "DTM/Foundation/Threads/AutoLock.h"
 
