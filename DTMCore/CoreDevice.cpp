@@ -2,9 +2,9 @@
 
 #include "DTM/Documents/BrandingManager.h"
 #include "DTM/Framework/Object/DTMBase.h"
-#include "DTMCore/Controls.h"
 #include "DTMCore/Device/CommandQueue.h"
 #include "DTMCore/Device/DeviceConnection.h"
+#include "DTMSpecific/Menus/Controls.h"
 #include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Profibus/ProfibusPAIdentificationService.h"
