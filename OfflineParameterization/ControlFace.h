@@ -3,7 +3,7 @@
 #include "DevicePages/WindowFace.h"
 
 // What stands around the pages of the stored data set.
-namespace ControlFace {
+namespace Offline::ControlFace {
 
 enum EAction : std::int32_t { Ok = 100, Cancel = 200, Apply = 500 };
 constexpr std::int32_t BusInformation = 1508; // for reading alone

@@ -10,6 +10,8 @@
 
 #include <algorithm>
 
+namespace Offline {
+
 namespace {
 
 constexpr const char* Title = "OFFLINEUI_MSGBOX_TITLE";
@@ -325,4 +327,6 @@ bool CEditModel::SetValue(CUIEventBase& event, const QString& tag, const QString
     EnableButtons();
     RefreshFields(GetController().GetActiveViewId());
     return true;
+}
+
 }

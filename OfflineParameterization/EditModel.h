@@ -7,6 +7,8 @@
 
 #include <optional>
 
+namespace Offline {
+
 // The logic of the control for the stored data set. What the user enters stays in the pages until he stores it, which
 // is done when the action returns. The device is never touched.
 class CEditModel final : public CEditModelBase {
@@ -60,3 +62,5 @@ private:
     bool m_isModified = false; // the DTM keeps values that are not stored yet
     bool m_canStore = true; // the user has changed something since the last time, or just begun
 };
+
+}

@@ -3,8 +3,9 @@
 
 namespace {
 
-constexpr SControlModule Module { u"Y6OfflineParameterization", CLSID_UICtrl,
-    "975b8358-cc32-43b0-bb63-27985585210c"_guid, "5b0c7e8e-2f5b-4d0c-9a55-0d5d0f3f6a71"_guid, &CUICtrl::Create };
+constexpr SControlModule Module { u"Y6OfflineParameterization", Offline::CLSID_UICtrl,
+    "975b8358-cc32-43b0-bb63-27985585210c"_guid, "5b0c7e8e-2f5b-4d0c-9a55-0d5d0f3f6a71"_guid,
+    &Offline::CUICtrl::Create };
 
 }
 

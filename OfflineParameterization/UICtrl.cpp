@@ -2,6 +2,8 @@
 
 #include "OfflineParameterization/EditModel.h"
 
+namespace Offline {
+
 CUICtrl::CUICtrl()
     : CFdtActiveXImpl(u"Y6OfflineParameterization.UICtrl", std::make_unique<CEditModel>())
 {
@@ -12,4 +14,6 @@ HRESULT CUICtrl::Create(IUnknown* outer, REFIID iid, void** object)
     if (outer != nullptr)
         return CLASS_E_NOAGGREGATION;
     return ComPtr<CUICtrl>(new CUICtrl)->QueryInterface(iid, object);
+}
+
 }

@@ -8,6 +8,8 @@
 #include "OfflineParameterization/Pages/StoredBusInformation.h"
 #include "OfflineParameterization/Pages/StoredMenu.h"
 
+namespace Offline {
+
 namespace {
 
 constexpr char ConfigurationMenu[] = R"(
@@ -84,4 +86,6 @@ std::unique_ptr<CApplicationViewBase> MakePage(std::int32_t viewId, const SPageC
     default:
         return nullptr;
     }
+}
+
 }

@@ -5,6 +5,8 @@
 
 #include <memory>
 
+namespace Offline {
+
 // What every page of the control is made with. Both outlive the pages.
 struct SPageContext {
     IUIController& controller;
@@ -13,3 +15,5 @@ struct SPageContext {
 
 // Makes the page with this number; null when the control has none.
 std::unique_ptr<CApplicationViewBase> MakePage(std::int32_t viewId, const SPageContext& context);
+
+}

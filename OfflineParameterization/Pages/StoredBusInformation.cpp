@@ -2,6 +2,8 @@
 
 #include "DevicePages/BusRows.h"
 
+namespace Offline {
+
 namespace {
 
 constexpr SStoredPage BusPage { BusRows::Table, { BusRows::Fields } };
@@ -17,4 +19,6 @@ void CStoredBusInformation::Activate()
 {
     CStoredParameters::Activate();
     BusRows::ShowItems(GetFields(), GetContext().data);
+}
+
 }

@@ -2,6 +2,8 @@
 
 #include "OfflineParameterization/Pages/StoredParameters.h"
 
+namespace Offline {
+
 // Who the device is, for reading alone.
 class CStoredBusInformation final : public CStoredParameters {
 public:
@@ -9,3 +11,5 @@ public:
 
     void Activate() override;
 };
+
+}

@@ -1,5 +1,7 @@
 #include "OfflineParameterization/Pages/StoredMenu.h"
 
+namespace Offline {
+
 CStoredMenu::CStoredMenu(std::int32_t viewId, const SPageContext& context, const char* table)
     : CStoredView(viewId, context, table)
     , m_buttons(GetFields(), table, context.controller)
@@ -11,4 +13,6 @@ void CStoredMenu::Activate()
     CStoredView::Activate();
     if (!GetController().IsEditAllowed())
         m_buttons.Enable(false);
+}
+
 }

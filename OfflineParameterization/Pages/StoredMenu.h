@@ -3,6 +3,8 @@
 #include "DevicePages/MenuButtons.h"
 #include "OfflineParameterization/Pages/StoredView.h"
 
+namespace Offline {
+
 // A page of buttons, each of which shows another page.
 class CStoredMenu final : public CStoredView {
 public:
@@ -14,3 +16,5 @@ public:
 private:
     const CMenuButtons m_buttons;
 };
+
+}

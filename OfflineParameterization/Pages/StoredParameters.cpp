@@ -2,6 +2,8 @@
 
 #include "DTM/Foundation/Failures/FailureFrames.h"
 
+namespace Offline {
+
 CStoredParameters::CStoredParameters(std::int32_t viewId, const SPageContext& context, const SStoredPage& page)
     : CStoredView(viewId, context, page.table)
     , m_hint(GetFields().Find(page.hint))
@@ -59,4 +61,6 @@ void CStoredParameters::ApplyTexts()
     CStoredView::ApplyTexts();
     m_parameters.FillLists();
     m_message.ApplyTexts();
+}
+
 }

@@ -4,6 +4,8 @@
 #include "DevicePages/ParameterFields.h"
 #include "OfflineParameterization/Pages/StoredView.h"
 
+namespace Offline {
+
 struct SStoredPage {
     SPageText table;
     SParameterTable parameters;
@@ -34,3 +36,5 @@ private:
     CParameterFields m_parameters;
     CPageMessage m_message;
 };
+
+}

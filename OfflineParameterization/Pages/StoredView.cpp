@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <stdexcept>
 
+namespace Offline {
+
 namespace {
 
 struct SStoredHeader {
@@ -66,4 +68,6 @@ void CStoredView::ApplyTexts()
 {
     m_fields.ApplyTexts(GetTexts());
     m_header.ApplyTexts(GetTexts());
+}
+
 }

@@ -3,6 +3,8 @@
 #include "OfflineParameterization/ViewFactory.h"
 #include "UIFramework/Pages/PageFields.h"
 
+namespace Offline {
+
 // A page of the stored data set: its own fields below its name and the way back.
 class CStoredView : public CApplicationViewBase {
 public:
@@ -20,3 +22,5 @@ private:
     CPageFields m_fields; // first, so that the Tab key comes to them first
     CPageFields m_header;
 };
+
+}

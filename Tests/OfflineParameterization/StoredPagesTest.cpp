@@ -25,6 +25,7 @@ protected:
         DtmWithControl::Open();
         QApplication::processEvents();
     }
+    ComPtr<CFdtActiveXImpl> MakeControl() const override { return MakeObject<Offline::CUICtrl>(); }
 
     QWidget& Open(std::int32_t viewId) const
     {
@@ -210,7 +211,7 @@ TEST_F(StoredPagesThreads, StoreNothingThatIsWrong)
 TEST_F(StoredPagesThreads, StayWithWhatTheDtmRefuses)
 {
     EXPECT_TRUE(control->Close());
-    control.emplace(ComPtr<IDispatch>(MakeObject<CRefusingDtm>(dtm, ActuatorSerialNumber)), u"UI");
+    DtmWithControl::Open(MakeObject<CRefusingDtm>(dtm, ActuatorSerialNumber));
     QApplication::processEvents();
     const QWidget& actuator = Open(3006);
     auto& model = FindField<CEntryBox>(actuator, "Model Number:");
@@ -238,7 +239,7 @@ TEST_F(StoredPagesThreads, StayWhenTheDataSetCannotBeStored)
 {
     EXPECT_TRUE(control->Close());
     const ComPtr<CRefusingDtm> refusing = MakeObject<CRefusingDtm>(dtm, 0);
-    control.emplace(ComPtr<IDispatch>(refusing), u"UI");
+    DtmWithControl::Open(refusing);
     QApplication::processEvents();
     const QWidget& actuator = Open(3006);
     Type(FindField<CEntryBox>(actuator, "Model Number:"), "E-3");
@@ -267,7 +268,7 @@ TEST_F(StoredPagesThreads, AskBeforeTheyLoseWhatTheDtmKeepsForThem)
             + label + u"'/></GenericView></ApplicationArea></UILayoutDescription>";
     };
     describe(u"Number");
-    control.emplace(ComPtr<IDispatch>(describing), u"UI");
+    DtmWithControl::Open(describing);
     CUIController& controller = control->GetController();
     QApplication::processEvents();
     controller.ActivateView(4000);

@@ -3,7 +3,9 @@
 
 namespace {
 
-using OnlineControlThreads = DtmWithControl;
+struct OnlineControlThreads : DtmWithControl {
+    ComPtr<CFdtActiveXImpl> MakeControl() const override { return MakeObject<CUICtrl>(); }
+};
 
 TEST_F(OnlineControlThreads, OpensWithTheDashboardOnceTheDeviceIsRead)
 {
@@ -204,7 +206,7 @@ TEST_F(OnlineControlThreads, StandsBesideAnother)
     EXPECT_TRUE(other.SetCommunication(otherPositioner.GetCommunication()));
     Open(); // not connected
     {
-        const COpenedControl otherControl(other, u"UI 2");
+        const COpenedControl otherControl(MakeControl(), other.As<IDispatch>(), u"UI 2");
         EXPECT_TRUE(otherControl.ShowsView(1100));
         EXPECT_TRUE(control->Shows(QStringLiteral("no connection to the device yet")));
         Connect();

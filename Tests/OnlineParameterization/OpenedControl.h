@@ -12,6 +12,7 @@
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/EntryBox.h"
 #include "UIFramework/Widgets/Label.h"
+#include "UIFramework/Window/FdtActiveXImpl.h"
 
 #include <QApplication>
 #include <QDeadlineTimer>
@@ -37,16 +38,12 @@ inline bool WaitFor(const std::function<bool()>& condition)
     return condition();
 }
 
-// The user interface as a frame has it open, for a DTM that has its user. Which one it is says the UICtrl.h that is
-// included first.
+// A user interface as a frame has it open, for a DTM that has its user.
 class COpenedControl {
 public:
-    COpenedControl(const CHostedDtm& dtm, const _bstr_t& invokeId)
-        : COpenedControl(dtm.As<IDispatch>(), invokeId)
-    {
-    }
-    COpenedControl(const ComPtr<IDispatch>& dtm, const _bstr_t& invokeId)
+    COpenedControl(const ComPtr<CFdtActiveXImpl>& control, const ComPtr<IDispatch>& dtm, const _bstr_t& invokeId)
         : m_invokeId(invokeId)
+        , m_control(control)
     {
         GetWindow().resize(940, 680);
         GetWindow().show();
@@ -100,7 +97,7 @@ public:
 
 private:
     const _bstr_t m_invokeId;
-    const ComPtr<CUICtrl> m_control = MakeObject<CUICtrl>();
+    const ComPtr<CFdtActiveXImpl> m_control;
 };
 
 // A DTM in its frame, with the simulated positioner and a place for its user interface.
@@ -119,11 +116,14 @@ struct DtmWithControl : DtmInFrame {
     }
 
     void Connect() { EXPECT_TRUE(dtm.SetCommunication(positioner.GetCommunication())); }
-    void Open()
+    void Open() { Open(dtm.As<IDispatch>()); }
+    // What stands in for the DTM.
+    void Open(const ComPtr<IDispatch>& served)
     {
-        control.emplace(dtm, u"UI");
+        control.emplace(MakeControl(), served, u"UI");
         ASSERT_TRUE(control->isOpen);
     }
+    virtual ComPtr<CFdtActiveXImpl> MakeControl() const = 0;
     void SetFault(const std::string& request, EBusFault fault) const
     {
         positioner.Run([&](CPositionerChannel& channel) {

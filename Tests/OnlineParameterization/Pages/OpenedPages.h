@@ -14,6 +14,7 @@ protected:
         DtmWithControl::Open();
         ASSERT_TRUE(Waits([&] { return control->GetController().GetActiveViewId() == 1100; }));
     }
+    ComPtr<CFdtActiveXImpl> MakeControl() const override { return MakeObject<CUICtrl>(); }
     // The device may be checked first.
     CApplicationViewBase& Open(std::int32_t viewId)
     {
