@@ -4,7 +4,7 @@
 #include "DTM/Framework/Object/DTMBase.h"
 #include "DTMCore/Device/CommandQueue.h"
 #include "DTMCore/Device/DeviceConnection.h"
-#include "DTMSpecific/Menus/Controls.h"
+#include "DTMSpecific/Controls.h"
 #include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Profibus/ProfibusPAIdentificationService.h"

@@ -12,7 +12,7 @@
 #include "DTM/Framework/Object/DTMParameterDocumentImpl.h"
 #include "DTM/Framework/State/DTMStateMachine.h"
 #include "DTMCore/CoreDevice.h"
-#include "DTMSpecific/Menus/Controls.h"
+#include "DTMSpecific/Controls.h"
 #include "DeviceModel/Services/ExportService.h"
 #include "DeviceModel/Services/PersistenceService.h"
 #include "Platform/Text/Format.h"

@@ -3,7 +3,7 @@
 #include "DTM/Framework/Controls/UserDialog.h"
 #include "DTMCore/CoreDevice.h"
 #include "DTMCore/DTMCoreImpl.h"
-#include "DTMSpecific/Menus/Controls.h"
+#include "DTMSpecific/Controls.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Methods/Operations.h"
 #include "DeviceModel/Services/ObserveService.h"

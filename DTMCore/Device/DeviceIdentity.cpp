@@ -8,7 +8,7 @@
 #include "DTM/Framework/Object/DTMBase.h"
 #include "DTMCore/Device/CommandQueue.h"
 #include "DTMCore/Device/DeviceConnection.h"
-#include "DTMSpecific/Menus/Controls.h"
+#include "DTMSpecific/Controls.h"
 #include "DeviceModel/Profibus/ProfibusDeviceModel.h"
 #include "DeviceModel/Profibus/ProfibusPAIdentificationService.h"
 #include "DeviceModel/Services/OnlineConsistencyService.h"

@@ -11,7 +11,7 @@
 #include "DTM/Foundation/Xml/XMLUtilities.h"
 #include "DTM/Framework/Controls/UIManager.h"
 #include "DTM/Framework/Object/DTMBase.h"
-#include "DTMSpecific/Menus/Controls.h"
+#include "DTMSpecific/Controls.h"
 #include "DeviceModel/Profibus/ProfibusDeviceModel.h"
 #include "DeviceModel/Profibus/ProfibusExportService.h"
 #include "DeviceModel/Services/AuditService.h"

@@ -6,7 +6,7 @@
 #include "DTM/Framework/Object/DTMBase.h"
 #include "DTMCore/Device/CommandQueue.h"
 #include "DTMCore/Device/DeviceIdentity.h"
-#include "DTMSpecific/Menus/Controls.h"
+#include "DTMSpecific/Controls.h"
 #include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/DeviceModelBase.h"
 #include "DeviceModel/Documentation/DocumentationService.h"
