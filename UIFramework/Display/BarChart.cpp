@@ -19,13 +19,6 @@ void CBarChart::SetBars(std::vector<double> values)
     update();
 }
 
-void CBarChart::SetScale(double minimum, double maximum)
-{
-    m_minimum = minimum;
-    m_maximum = maximum;
-    update();
-}
-
 void CBarChart::SetTitles(const QString& horizontal, const QString& vertical)
 {
     m_horizontalTitle = horizontal;
@@ -56,8 +49,7 @@ void CBarChart::paintEvent(QPaintEvent*)
     double free = -1e9; // where the next number may begin
     for (std::size_t index = 0; index <= m_values.size(); ++index) {
         const double x = area.left() + double(index) * bandWidth;
-        const double edge
-            = m_minimum + double(index) * (m_maximum - m_minimum) / double(std::max<std::size_t>(m_values.size(), 1));
+        const double edge = double(index) * 100 / double(std::max<std::size_t>(m_values.size(), 1));
         const QString text = QString::number(edge);
         const double textWidth = metrics.horizontalAdvance(text);
         if (x - textWidth / 2 >= free) {

@@ -5,7 +5,7 @@
 
 #include <vector>
 
-// Parts of a whole in percent, one bar for each, between the edges of their bands.
+// Parts of a whole in percent, one bar for each. Their bands divide 0 to 100.
 class CBarChart : public QWidget {
 public:
     explicit CBarChart(QWidget* parent = nullptr, std::size_t count = 16);
@@ -13,8 +13,6 @@ public:
     void SetBars(std::vector<double> values);
     const std::vector<double>& GetBars() const { return m_values; }
     void Reset() { SetBars(std::vector<double>(m_values.size())); }
-    // The band of the first bar begins at the minimum, that of the last one ends at the maximum.
-    void SetScale(double minimum, double maximum);
     void SetTitles(const QString& horizontal, const QString& vertical);
 
 protected:
@@ -22,8 +20,6 @@ protected:
 
 private:
     std::vector<double> m_values;
-    double m_minimum = 0;
-    double m_maximum = 100;
     QString m_horizontalTitle;
     QString m_verticalTitle;
 };
