@@ -11,6 +11,8 @@
 #include <algorithm>
 #include <span>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 enum EAlarmConfigurationField {
@@ -78,6 +80,7 @@ bool IsChosen(int choice, std::size_t alarm, bool isFirstValveType)
 CAlarmConfigurationView::CAlarmConfigurationView(std::int32_t viewId, const SPageContext& context)
     : CDeviceView(viewId, context, AlarmConfigurationTable)
     , m_enables(*this)
+    , m_refresh(*this)
 {
     m_enables.onRead = [this](const auto& enables) { Take(enables); };
     m_enables.onSilence = [this] {
@@ -131,6 +134,10 @@ void CAlarmConfigurationView::FillGrids()
 void CAlarmConfigurationView::Activate()
 {
     CDeviceView::Activate();
+    m_refresh.CallEachWhileVisible(2s, [this] {
+        for (const std::uint32_t parameter : { ValveType, ActuatorFunction })
+            GetContext().device.RequestRead(parameter);
+    });
     Read();
 }
 
@@ -194,15 +201,6 @@ void CAlarmConfigurationView::OnAgeChanged()
         Read(); // it may be another state, or another device
     else if (IsActive())
         UpdateEditability();
-}
-
-void CAlarmConfigurationView::OnTimer(std::int32_t id)
-{
-    CDeviceView::OnTimer(id);
-    if (id != HeaderTimer || !isVisible())
-        return;
-    for (const std::uint32_t parameter : { ValveType, ActuatorFunction })
-        GetContext().device.RequestRead(parameter);
 }
 
 void CAlarmConfigurationView::OnParameter(std::uint32_t parameter)

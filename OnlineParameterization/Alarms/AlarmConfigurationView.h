@@ -19,7 +19,6 @@ public:
     void RefreshControls() override;
 
 protected:
-    void OnTimer(std::int32_t id) override;
     void OnAgeChanged() override;
     void OnParameter(std::uint32_t parameter) override;
     void OnWriteFailed(std::uint32_t parameter) override;
@@ -51,6 +50,7 @@ private:
 
     std::vector<SRow> m_rows;
     CAlarmEnables m_enables;
+    CPageTimer m_refresh;
     CAlarmEnables::Bits m_device; // as it was read
     CAlarmEnables::Bits m_wanted;
     EOutcome m_outcome = EOutcome::None;

@@ -87,5 +87,13 @@ public:
     {
     }
 
+    // Not while the frame shows something else.
+    void CallEachWhileVisible(CClock::Duration period, std::function<void()> function)
+    {
+        CallEach(period, [this, function = std::move(function)] {
+            if (GetPage().isVisible())
+                function();
+        });
+    }
     void OnLeave() override { Stop(); }
 };
