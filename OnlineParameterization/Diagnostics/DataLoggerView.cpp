@@ -112,6 +112,7 @@ CDataLoggerView::CDataLoggerView(std::int32_t viewId, const SPageContext& contex
     , m_log(GetFields().Get<CPlot>(Curves))
     , m_files(*this, { "lgr", "Save data log as", "Open data log" })
     , m_tick(*this)
+    , m_refresh(*this)
 {
     for (const SValue& value : Values) {
         auto& box = GetFields().Get<CCheckBox>(value.checkBox);
@@ -145,6 +146,10 @@ CDataLoggerView::CDataLoggerView(std::int32_t viewId, const SPageContext& contex
 void CDataLoggerView::Activate()
 {
     CDeviceView::Activate();
+    m_refresh.CallEachWhileVisible(2s, [this] {
+        if (!m_tick.IsRunning())
+            RequestSettings();
+    });
     ApplyScales();
     ShowChannels(); // whether there are sensors the device may not have told yet
     RequestSettings();
@@ -283,13 +288,6 @@ bool CDataLoggerView::Load(const QString& path)
 }
 
 // What the device is
-
-void CDataLoggerView::OnTimer(std::int32_t id)
-{
-    CDeviceView::OnTimer(id);
-    if (id == HeaderTimer && isVisible() && !m_tick.IsRunning())
-        RequestSettings();
-}
 
 // The others come with the values of a run.
 void CDataLoggerView::RequestSettings() const

@@ -18,7 +18,6 @@ public:
     void RefreshControls() override;
 
 protected:
-    void OnTimer(std::int32_t id) override;
     void OnParameter(std::uint32_t parameter) override;
 
 private:
@@ -46,6 +45,7 @@ private:
     CDataLog m_log;
     CResultFiles m_files;
     CPageTimer m_tick; // runs as long as the log does
+    CPageTimer m_refresh;
     CClock::Duration m_start {};
     std::chrono::seconds m_interval {};
     std::int64_t m_sample = 0; // the one that is being taken
