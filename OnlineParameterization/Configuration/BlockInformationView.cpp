@@ -63,6 +63,7 @@ constexpr SParameterPage BlockPage { BlocksTable, { BlockFields } };
 
 CBlockInformationView::CBlockInformationView(std::int32_t viewId, const SPageContext& context)
     : CParameterView(viewId, context, BlockPage)
+    , m_failureMode(*this)
 {
     ShowHeadings();
     for (const char16_t* name : BlockNames)
@@ -91,12 +92,5 @@ void CBlockInformationView::ApplyTexts()
 void CBlockInformationView::Activate()
 {
     CParameterView::Activate();
-    SetTimer(FailureModeTimer, 30s);
-}
-
-void CBlockInformationView::OnTimer(std::int32_t id)
-{
-    CParameterView::OnTimer(id);
-    if (id == FailureModeTimer && isVisible())
-        GetContext().command.AskFailureMode();
+    m_failureMode.CallEachWhileVisible(30s, [this] { GetContext().command.AskFailureMode(); });
 }

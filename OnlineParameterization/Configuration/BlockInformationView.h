@@ -10,11 +10,8 @@ public:
     void Activate() override;
     void ApplyTexts() override;
 
-protected:
-    void OnTimer(std::int32_t id) override;
-
 private:
-    enum ETimer { FailureModeTimer = 1742 };
-
     void ShowHeadings();
+
+    CPageTimer m_failureMode;
 };
