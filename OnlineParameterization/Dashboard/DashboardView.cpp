@@ -104,6 +104,10 @@ CDashboardView::CDashboardView(std::int32_t viewId, const SPageContext& context)
     , m_service(*this, { .status = ServiceStatus, .yes = ServiceYes, .no = ServiceNo, .button = ServiceButton })
     , m_pressures(*this)
     , m_health(*this)
+    , m_motion(*this)
+    , m_condition(*this)
+    , m_failureMode(*this)
+    , m_messageEnd(*this)
 {
     for (int row = 0; row < 4; ++row) {
         GetFields().Get<CHealthBar>(HealthBars + 10 * row + 1).SetGrade(CHealthBar::EGrade::Warning);
@@ -113,7 +117,14 @@ CDashboardView::CDashboardView(std::int32_t viewId, const SPageContext& context)
     GetFields().SetSource({ Thermometer, TemperatureBox }, TemperatureUnit);
     GetFields().SetSource({ TargetModeText }, TargetMode);
     GetFields().SetSource({ ModeMarks, ModeMarks + 1, ModeMarks + 2, ActualModeText }, ActualMode);
-    m_message.onShow = [this] { SetTimer(MessageTimer, 10s); };
+    m_message.onShow = [this] {
+        m_messageEnd.CallEach(10s, [this] {
+            if (m_order.IsRunning()) // of which it speaks
+                return;
+            m_message.Clear();
+            m_messageEnd.Stop();
+        });
+    };
     m_mode.onChange = [this] { UpdateEntry(); };
     m_service.onChange = [this] {
         if (m_service.IsChanging() && m_order.IsRunning()) {
@@ -130,28 +141,11 @@ void CDashboardView::Activate()
     CDeviceView::Activate();
     m_message.Clear();
     RefreshControls();
-    SetTimer(MotionTimer, 5s);
-    SetTimer(ConditionTimer, 10s);
-    SetTimer(FailureModeTimer, 30s);
+    m_motion.CallEachWhileVisible(5s, [this] { RequestMotion(); });
+    m_condition.CallEachWhileVisible(10s, [this] { RequestCondition(); });
+    m_failureMode.CallEachWhileVisible(30s, [this] { GetContext().command.AskFailureMode(); });
     RequestMotion();
     RequestCondition();
-}
-
-void CDashboardView::OnTimer(std::int32_t id)
-{
-    CDeviceView::OnTimer(id);
-    if (id == MessageTimer && !m_order.IsRunning()) { // of which it speaks
-        m_message.Clear();
-        KillTimer(MessageTimer);
-    }
-    if (!isVisible())
-        return;
-    if (id == MotionTimer)
-        RequestMotion();
-    else if (id == ConditionTimer)
-        RequestCondition();
-    else if (id == FailureModeTimer)
-        GetContext().command.AskFailureMode();
 }
 
 void CDashboardView::showEvent(QShowEvent* event)

@@ -16,14 +16,11 @@ public:
     void RefreshControls() override;
 
 protected:
-    void OnTimer(std::int32_t id) override;
     void OnParameter(std::uint32_t parameter) override;
     void OnAgeChanged() override;
     void showEvent(QShowEvent* event) override;
 
 private:
-    enum ETimer { MotionTimer = 1110, ConditionTimer = 1120, FailureModeTimer = 1742, MessageTimer = 1743 };
-
     void RequestMotion();
     void RequestCondition();
     void ShowTemperature();
@@ -36,4 +33,8 @@ private:
     CServiceChange m_service;
     CPressurePanel m_pressures;
     CHealthPanel m_health;
+    CPageTimer m_motion;
+    CPageTimer m_condition;
+    CPageTimer m_failureMode;
+    CPageTimer m_messageEnd;
 };
