@@ -183,8 +183,8 @@ void CAutomaticCalibrationView::Activate()
     CDeviceView::Activate();
     for (const std::uint32_t parameter : m_settings.GetParameters())
         GetContext().device.RequestRead(parameter);
-    m_watch.CallEach(2s, [this] {
-        if (m_procedure.CanAbort() || !isVisible())
+    m_watch.CallEachWhileVisible(2s, [this] {
+        if (m_procedure.CanAbort())
             return;
         GetContext().device.RequestRead(CalibrationStatus);
         for (const std::uint32_t parameter : m_settings.GetParameters()) {

@@ -113,9 +113,7 @@ void CPressureCalibrationView::Activate()
     CDeviceView::Activate();
     RequestSetup();
     ChooseSensor();
-    m_refresh.CallEach(2s, [this] {
-        if (!isVisible())
-            return;
+    m_refresh.CallEachWhileVisible(2s, [this] {
         GetContext().device.RequestRead(PressureBoard);
         RequestPressure();
     });
