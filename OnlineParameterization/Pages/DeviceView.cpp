@@ -17,6 +17,20 @@ CPagePart::CPagePart(CDeviceView& page)
 CPageFields& CPagePart::GetFields() const { return m_page.m_fields; }
 const SPageContext& CPagePart::GetContext() const { return m_page.m_context; }
 
+CPageTimer::CPageTimer(CDeviceView& page)
+    : CPagePart(page)
+    , CTimer(page.GetController().GetClock())
+{
+}
+
+void CPageTimer::CallEachWhileVisible(CClock::Duration period, std::function<void()> function)
+{
+    CallEach(period, [this, function = std::move(function)] {
+        if (GetPage().isVisible())
+            function();
+    });
+}
+
 CDeviceView::CDeviceView(std::int32_t viewId, const SPageContext& context, const SPageText& table)
     : CDeviceView(viewId, context, ReadPageTable(table))
 {
@@ -27,6 +41,8 @@ CDeviceView::CDeviceView(std::int32_t viewId, const SPageContext& context, const
     , m_context(context)
     , m_fields(GetPage(), table, GetTexts())
     , m_header(viewId, GetPage(), table.size, context)
+    , m_headerRefresh(*this)
+    , m_beep(*this)
 {
 }
 
@@ -35,8 +51,12 @@ void CDeviceView::Activate()
     CApplicationViewBase::Activate();
     EnablePageButtons(GetController(), false, false, false);
     m_header.Activate();
-    SetTimer(HeaderTimer, 2s);
-    SetTimer(BeepTimer, 1s);
+    m_headerRefresh.CallEach(2s, [this] {
+        // While the frame shows something else, only who wants to hear of alarms needs the state.
+        if (isVisible() || m_context.state.m_soundOn)
+            m_header.RequestState();
+    });
+    m_beep.CallEach(1s, [this] { m_header.Beep(); });
     for (auto* part : m_parts)
         part->OnActivate();
 }
@@ -97,15 +117,6 @@ bool CDeviceView::HasOverdueValues() const
 {
     const auto isOverdue = [this](std::uint32_t parameter) { return m_context.answers.IsOverdue(parameter); };
     return m_fields.HasSource(isOverdue) || m_header.GetFields().HasSource(isOverdue);
-}
-
-void CDeviceView::OnTimer(std::int32_t id)
-{
-    // While the frame shows something else, only who wants to hear of alarms needs the state.
-    if (id == HeaderTimer && (isVisible() || m_context.state.m_soundOn))
-        m_header.RequestState();
-    else if (id == BeepTimer)
-        m_header.Beep();
 }
 
 void CDeviceView::showEvent(QShowEvent* event)

@@ -35,6 +35,16 @@ private:
     CDeviceView& m_page;
 };
 
+// Calls of a page, or of one of its parts, that are still to come; none does when the page has been left.
+class CPageTimer final : public CPagePart, public CTimer {
+public:
+    explicit CPageTimer(CDeviceView& page);
+
+    // Not while the frame shows something else.
+    void CallEachWhileVisible(CClock::Duration period, std::function<void()> function);
+    void OnLeave() override { Stop(); }
+};
+
 // A page of the connected device: its own fields below the header that all of them have. While it is shown, the header
 // follows the device.
 class CDeviceView : public CApplicationViewBase {
@@ -53,9 +63,6 @@ public:
     const SPageContext& GetContext() const { return m_context; }
 
 protected:
-    enum ETimer { BeepTimer = 1, HeaderTimer = 6 };
-
-    void OnTimer(std::int32_t id) override;
     void OnAgeChanged() override;
     void showEvent(QShowEvent* event) override;
     // It has come from the device.
@@ -76,24 +83,6 @@ private:
     CPageFields m_fields; // first, so that the Tab key comes to them first
     CViewHeader m_header;
     std::vector<CPagePart*> m_parts;
-};
-
-// Calls of a page, or of one of its parts, that are still to come; none does when the page has been left.
-class CPageTimer final : public CPagePart, public CTimer {
-public:
-    explicit CPageTimer(CDeviceView& page)
-        : CPagePart(page)
-        , CTimer(page.GetController().GetClock())
-    {
-    }
-
-    // Not while the frame shows something else.
-    void CallEachWhileVisible(CClock::Duration period, std::function<void()> function)
-    {
-        CallEach(period, [this, function = std::move(function)] {
-            if (GetPage().isVisible())
-                function();
-        });
-    }
-    void OnLeave() override { Stop(); }
+    CPageTimer m_headerRefresh;
+    CPageTimer m_beep;
 };

@@ -35,19 +35,6 @@ CApplicationViewBase::CApplicationViewBase(std::int32_t viewId, IUIController& c
     setFocusPolicy(Qt::NoFocus);
 }
 
-CApplicationViewBase::~CApplicationViewBase()
-{
-    for (const auto& [id, timer] : m_timers)
-        m_controller.GetClock().Stop(timer);
-}
-
-void CApplicationViewBase::Deactivate()
-{
-    m_isActive = false;
-    while (!m_timers.empty())
-        KillTimer(m_timers.begin()->first);
-}
-
 void CApplicationViewBase::OnUpdateUI(std::int32_t, const _bstr_t&) { }
 
 void CApplicationViewBase::SetOld(bool isOld)
@@ -115,21 +102,6 @@ void CApplicationViewBase::SetState(EDataState state)
 bool CApplicationViewBase::HasEntries() const
 {
     return m_state == ToShownState(EDataState::Modified) || m_state == ToShownState(EDataState::Error);
-}
-
-void CApplicationViewBase::SetTimer(std::int32_t id, std::chrono::milliseconds period)
-{
-    KillTimer(id);
-    m_timers[id] = m_controller.GetClock().Start(period, [this, id] { OnTimer(id); });
-}
-
-void CApplicationViewBase::KillTimer(std::int32_t id)
-{
-    const auto found = m_timers.find(id);
-    if (found == m_timers.end())
-        return;
-    m_controller.GetClock().Stop(found->second);
-    m_timers.erase(found);
 }
 
 bool CApplicationViewBase::focusNextPrevChild(bool next)

@@ -5,7 +5,6 @@
 
 #include <QScrollArea>
 
-#include <chrono>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -15,7 +14,6 @@
 class CApplicationViewBase : public QScrollArea {
 public:
     CApplicationViewBase(std::int32_t viewId, IUIController& controller);
-    ~CApplicationViewBase() override;
 
     std::int32_t GetViewId() const { return m_viewId; }
     IUIController& GetController() const { return m_controller; }
@@ -23,9 +21,9 @@ public:
     QWidget& GetPage() const { return *widget(); }
 
     bool IsActive() const { return m_isActive; }
-    // Overrides call these as well. A page that is left has no timers.
+    // Overrides call these as well.
     virtual void Activate() { m_isActive = true; }
-    virtual void Deactivate();
+    virtual void Deactivate() { m_isActive = false; }
     virtual void OnUpdateUI(std::int32_t kind, const _bstr_t& data);
     // What the buttons of the action area ask of the active page.
     virtual void OnRead() { }
@@ -66,10 +64,6 @@ public:
     void SetState(EDataState state);
 
 protected:
-    // A timer that is set again starts anew.
-    void SetTimer(std::int32_t id, std::chrono::milliseconds period);
-    void KillTimer(std::int32_t id);
-    virtual void OnTimer(std::int32_t) { }
     // What the page shows has become old, or is up to date again.
     virtual void OnAgeChanged() { }
 
@@ -80,7 +74,6 @@ private:
     const std::int32_t m_viewId;
     IUIController& m_controller;
     std::map<std::int32_t, std::unique_ptr<IFdtControl>> m_controls;
-    std::map<std::int32_t, CClock::TimerId> m_timers;
     std::int32_t m_labelWidth = 160;
     std::int32_t m_state = 0;
     bool m_isActive = false;

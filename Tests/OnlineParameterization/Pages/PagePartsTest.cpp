@@ -44,6 +44,7 @@ struct CPartsPage final : CDeviceView {
     CServiceChange service { *this, { .status = 1, .yes = 3, .no = 4, .button = 2 } };
     CNumberMeaning pressure { *this, { ParameterId::PositionerPressureUnitsIndex } };
     CResultFiles files { *this, { "rat", "Save as", "Open" } };
+    CPageTimer timer { *this };
     std::string message;
 };
 
@@ -74,6 +75,32 @@ protected:
 
     CPartsPage* view = nullptr;
 };
+
+TEST_F(PagePartsThreads, HaveTimersWhileThePageIsThere)
+{
+    int calls = 0;
+    const auto call = [&] {
+        ++calls;
+        throw std::runtime_error("no answer");
+    };
+    view->timer.CallEach(2s, call);
+    controller.clock.Advance(1500ms);
+    view->timer.CallEach(2s, call);
+    controller.clock.Advance(1500ms);
+    EXPECT_EQ(0, calls) << "a timer that is set again starts anew";
+    controller.clock.Advance(500ms);
+    EXPECT_EQ(1, calls);
+
+    view->timer.CallEachWhileVisible(2s, call);
+    controller.clock.Advance(4s);
+    EXPECT_EQ(1, calls) << "the frame shows something else";
+    controller.window->show();
+    controller.clock.Advance(2s);
+    EXPECT_EQ(2, calls);
+    view->Deactivate();
+    controller.clock.Advance(9s);
+    EXPECT_EQ(2, calls);
+}
 
 TEST_F(PagePartsThreads, TakeTheDeviceOutOfServiceAndBack)
 {

@@ -8,11 +8,7 @@
 
 #include <gtest/gtest.h>
 
-#include <stdexcept>
-
 namespace {
-
-using std::chrono::milliseconds;
 
 struct CFakeField : IFdtControl {
     CFakeField(std::int32_t number, const QString& itsTag)
@@ -80,33 +76,6 @@ TEST_F(ApplicationViewBase, TellsItsStateOnceForEachChange)
         EXPECT_EQ(shown, view.GetState());
     }
     EXPECT_EQ(5u, controller.changedViews.size());
-}
-
-TEST_F(ApplicationViewBase, HasTimersWhileItIsActive)
-{
-    struct CPage final : CApplicationViewBase {
-        using CApplicationViewBase::CApplicationViewBase;
-        using CApplicationViewBase::SetTimer;
-        void OnTimer(std::int32_t id) override
-        {
-            last = id;
-            throw std::runtime_error("no answer");
-        }
-        std::int32_t last = 0;
-    };
-    CPage page(1, controller);
-    page.Activate();
-    page.SetTimer(6, milliseconds(2000));
-    controller.clock.Advance(milliseconds(1500));
-    page.SetTimer(6, milliseconds(2000));
-    controller.clock.Advance(milliseconds(1500));
-    EXPECT_EQ(0, page.last) << "a timer that is set again starts anew";
-    controller.clock.Advance(milliseconds(500));
-    EXPECT_EQ(6, page.last);
-    page.last = 0;
-    page.Deactivate();
-    controller.clock.Advance(milliseconds(9000));
-    EXPECT_EQ(0, page.last);
 }
 
 // A button that turns grey when it is pressed must not move the others away from under the mouse.
