@@ -1,5 +1,6 @@
 #include "DTMSpecific/Methods/Calibration.h"
 
+#include "DTM/Foundation/DeviceTimes.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTMSpecific/Methods/DeviceMethod.h"
 #include "DTMSpecific/Parameters/BlockMode.h"
@@ -35,7 +36,6 @@ enum ECalibrationStatus : std::uint8_t {
 constexpr std::uint8_t NotOfThisRun = 255; // in place of a status
 
 constexpr std::uint32_t ReadingTime = 7; // in seconds, for a text that goes on its own
-constexpr auto LongestBeginning = std::chrono::seconds(10); // of what the device was ordered to do
 
 bool IsTuning(std::uint8_t status)
 {
@@ -148,7 +148,7 @@ void CSelfCalibration::StopFormerRun()
     if (!IsAtWork(m_status))
         return;
     Order(Stop);
-    if (!Await(Clock::now() + LongestBeginning, [this] { return !IsAtWork(m_status); }))
+    if (!Await(Clock::now() + DeviceTime::LongestBeginning, [this] { return !IsAtWork(m_status); }))
         Fail(DidNotBegin);
 }
 
@@ -161,7 +161,8 @@ std::uint8_t CSelfCalibration::Do(ECalibrationCommand command, std::initializer_
     m_hasTuned = command == Tune;
     Order(command);
     m_connection = m_method.GetConnectionNumber();
-    if (!Await(Clock::now() + std::min<Clock::duration>(LongestBeginning, m_limit), [&] { return m_status != former; }))
+    if (!Await(Clock::now() + std::min<Clock::duration>(DeviceTime::LongestBeginning, m_limit),
+            [&] { return m_status != former; }))
         Fail(DidNotBegin);
     for (const std::int32_t textNumber : textNumbers)
         m_method.Delay(ReadingTime, textNumber);

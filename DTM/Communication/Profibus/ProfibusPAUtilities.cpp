@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr std::int32_t QuickTimeout = 5000; // milliseconds
 constexpr auto TimeBetweenTries = std::chrono::seconds(1);
 
 }
@@ -58,7 +57,7 @@ void CProfibusPAUtilities::QuickConnect()
     WaitToConnect();
     CDPV1AccessSynchron& access = UseDevice(HERE); // may have been left meanwhile
     m_nextTry = std::chrono::steady_clock::now() + TimeBetweenTries;
-    access.SetTimeouts(QuickTimeout, QuickTimeout, QuickTimeout);
+    access.SetTimeouts(LongestTelegram, LongestTelegram, LongestTelegram);
     // A connection that does not end in order may be dead: it must not stand in the way of the new one.
     if (access.IsConnected() && CaptureFailure({}, [&] { access.Disconnect(); }).HasError())
         access.Abort();

@@ -2,6 +2,7 @@
 
 #include "DTM/Communication/Profibus/BlockDirectory.h"
 #include "DTM/Communication/Profibus/BusTrouble.h"
+#include "DTM/Foundation/DeviceTimes.h"
 #include "DTM/Foundation/Failures/BaseException.h"
 #include "Platform/Text/Bstr.h"
 #include "Platform/Threads/Waitable.h"
@@ -18,6 +19,8 @@ class CDPV1AccessSynchron;
 // caller. Without an access to the device everything but IsConnected throws 528.
 class CProfibusPAUtilities {
 public:
+    static constexpr std::int32_t LongestTelegram = DeviceTime::LongestTelegram.count(); // milliseconds
+
     void SetDPV1Access(CDPV1AccessSynchron* access) { m_access = access; } // not owned
     void SetBusAddress(std::uint8_t busAddress);
     // Connecting, reading and writing throw 578 from now on, until a bus address is set. Any thread.
@@ -26,8 +29,8 @@ public:
 
     bool IsConnected() const;
     std::uint32_t GetConnectionNumber() const; // another one for each connection
-    // Connects anew, and limits this and every later wait to 5000 ms. Throws 528 without a bus address. Waits first
-    // when it has tried less than a second ago: a bus that ends or refuses each connection has others to serve.
+    // Connects anew, and limits this and every later wait to LongestTelegram. Throws 528 without a bus address. Waits
+    // first when it has tried less than a second ago: a bus that ends or refuses each connection has others to serve.
     void QuickConnect();
     // It is connected, or can try at once.
     bool MayConnect() const;
@@ -67,7 +70,8 @@ private:
 // Owns the device until the end of the scope, if it got the ownership in time: ask before using the device.
 class CAutoProfibusAccessRelease {
 public:
-    explicit CAutoProfibusAccessRelease(CProfibusPAUtilities& device, std::int32_t milliseconds = 5000)
+    explicit CAutoProfibusAccessRelease(
+        CProfibusPAUtilities& device, std::int32_t milliseconds = CProfibusPAUtilities::LongestTelegram)
         : m_device(device)
         , m_isOwner(device.ObtainOwnership(milliseconds))
     {
