@@ -1,5 +1,6 @@
 #include "OnlineParameterization/ConsistencyUploaderProxy.h"
 
+#include "DTM/Foundation/DeviceTimes.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "OnlineParameterization/ConsistencyView.h"
 #include "Platform/Com/ComError.h"
@@ -10,9 +11,7 @@
 
 namespace {
 
-constexpr auto LongestDtmSilence = std::chrono::seconds(30);
-constexpr auto LongestCancel = std::chrono::seconds(10);
-constexpr auto LongestCompletion = std::chrono::seconds(10);
+constexpr auto LongestDtmSilence = 3 * DeviceTime::LongestSilence; // while it connects and asks who the device is
 
 }
 
@@ -262,7 +261,7 @@ void CConsistencyUploaderProxy::Cancel()
 {
     m_state = EState::Canceling;
     Show("ONLINE_CANCELING", 0);
-    StartTimeout(LongestCancel, &CConsistencyUploaderProxy::OnCanceled);
+    StartTimeout(DeviceTime::LongestSilence, &CConsistencyUploaderProxy::OnCanceled);
     m_device.Manage(EEditRequest::CancelReads, {}); // each of them would begin anew
     m_device.Manage(EEditRequest::CancelConsistencyUpload, u"CancelConsistencyUpload");
     if (m_isTransferring)
@@ -286,7 +285,7 @@ void CConsistencyUploaderProxy::WaitForAnswers()
         return Show("ONLINE_WAITING_FOR_TRANSFER", 0);
     }
     // The pages can do without, should the device keep it to itself.
-    StartTimeout(LongestCompletion, &CConsistencyUploaderProxy::Complete);
+    StartTimeout(DeviceTime::LongestSilence, &CConsistencyUploaderProxy::Complete);
 }
 
 void CConsistencyUploaderProxy::StartTimeout(

@@ -1,15 +1,17 @@
 #include "OnlineParameterization/DeviceAnswers.h"
 
+#include "DTM/Foundation/DeviceTimes.h"
+
 #include <algorithm>
 #include <utility>
 
 namespace {
 
-// Two of them outlast a telegram that the bus has lost (5 s) and the next one.
-constexpr auto TimeBetweenLooks = std::chrono::seconds(3);
 constexpr int MostUnanswered = 2;
+// So many of them outlast a telegram that the bus has lost and the next one.
+constexpr auto TimeBetweenLooks = (DeviceTime::LongestTelegram + std::chrono::seconds(1)) / MostUnanswered;
 // A value may have to wait for such a telegram, and for the other values of its page.
-constexpr auto LongestWait = std::chrono::seconds(8);
+constexpr auto LongestWait = DeviceTime::LongestTelegram + std::chrono::seconds(3);
 
 }
 

@@ -1,5 +1,6 @@
 #include "OnlineParameterization/DeviceCommand.h"
 
+#include "DTM/Foundation/DeviceTimes.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 
@@ -11,11 +12,8 @@ namespace {
 
 enum ERecord : std::uint32_t { Status = 200, Response = 201, Argument = 202, Completion = 203 };
 
-constexpr auto LongestWait = 10s; // of an order that has not gone out: nobody would expect the valve to move any more
-constexpr auto LongestWrite = 60s; // then another user interface has replaced it by a command of its own
-constexpr auto LongestAbort = 10s; // then it is written again
 constexpr auto LongestAnswer = 1s; // then it is asked for again
-constexpr int MostQuestions = 10;
+constexpr int MostQuestions = DeviceTime::LongestSilence / LongestAnswer;
 constexpr int MostAborts = 60;
 const _bstr_t Context = u"DeviceCommand"; // of the writes
 
@@ -84,7 +82,7 @@ bool CDeviceCommand::Send(const SCommand& command)
 void CDeviceCommand::WithdrawLate()
 {
     const auto isLate = [now = m_clock.GetElapsed()](const SCommand& command) {
-        return IsOrder(command.number) && now - command.time >= LongestWait;
+        return IsOrder(command.number) && now - command.time >= DeviceTime::LongestOrder;
     };
     const auto late = std::stable_partition(m_waiting.begin(), m_waiting.end(), std::not_fn(isLate));
     const std::deque<SCommand> withdrawn(late, m_waiting.end());
@@ -194,10 +192,11 @@ void CDeviceCommand::Write(const SCommand& command)
     m_last = command;
     m_stage = EStage::Writing; // until the DTM tells its end: a silent device takes seconds
     StopTimer();
+    // An abort is then written again; another command has been replaced by that of another user interface.
     if (command.number == AbortCommand)
-        StartTimer(LongestAbort, &CDeviceCommand::OnRefused);
+        StartTimer(DeviceTime::LongestSilence, &CDeviceCommand::OnRefused);
     else
-        StartTimer(LongestWrite, &CDeviceCommand::OnWritten);
+        StartTimer(DeviceTime::LongestWrite, &CDeviceCommand::OnWritten);
     const bool isRequested = LogFailureOf(u"A command could not be given to the device.", HERE, [&] {
         EnterRecord(command);
         m_device.RequestWrite(command.parameter, Context, command.number == AbortCommand);
