@@ -1,12 +1,13 @@
 #include "OnlineParameterization/Pages/FrameUpload.h"
 
+#include "DTM/Foundation/DeviceTimes.h"
+
 namespace {
 
 constexpr std::uint32_t FirstWord = 262;
 constexpr int MostAttempts = 3;
 constexpr std::size_t MostLost = 3; // in a row: the device has nothing more to say
-constexpr auto LongestSilence = std::chrono::seconds(10); // of a slow bus
-constexpr auto LongestCommand = std::chrono::seconds(90); // with one that waits before it
+constexpr auto LongestCommand = DeviceTime::LongestWrite + 3 * DeviceTime::LongestSilence; // behind another one
 
 }
 
@@ -64,7 +65,7 @@ void CFrameUpload::Read()
 {
     m_received.reset();
     m_isReading = true;
-    m_timer.CallOnce(LongestSilence, [this] { TryAgain(); });
+    m_timer.CallOnce(DeviceTime::LongestSilence, [this] { TryAgain(); });
     for (std::uint32_t word = 0; word < WordCount; ++word)
         m_device.RequestRead(FirstWord + word);
 }
@@ -80,7 +81,7 @@ void CFrameUpload::OnParameter(std::uint32_t parameter)
     if (m_received.all())
         TakeFrame();
     else
-        m_timer.CallOnce(LongestSilence, [this] { TryAgain(); });
+        m_timer.CallOnce(DeviceTime::LongestSilence, [this] { TryAgain(); });
 }
 
 void CFrameUpload::TakeFrame()

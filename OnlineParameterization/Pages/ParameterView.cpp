@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Pages/ParameterView.h"
 
+#include "DTM/Foundation/DeviceTimes.h"
 #include "OnlineParameterization/ControlFace.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/EntryBox.h"
@@ -14,9 +15,10 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto LongestSilence = 3s; // then what is missing is asked for again
-constexpr auto LastWait = 7s; // then the user hears that it has not come
-constexpr auto Pause = 15s; // between questions for what the device may never tell
+constexpr auto FirstWait = 3s; // then what is missing is asked for again
+constexpr auto LastWait = DeviceTime::LongestSilence - FirstWait; // then the user hears that it has not come
+// Between questions for what the device may never tell: each may take a telegram's time from the others.
+constexpr auto Pause = 3 * DeviceTime::LongestTelegram;
 
 constexpr char NotTaken[] = "The device has not taken this value";
 
@@ -151,7 +153,7 @@ void CParameterView::Read()
     const auto parameters = m_parameters->GetParameters(m_readGroup);
     m_missing = { parameters.begin(), parameters.end() };
     m_hasAskedAgain = false;
-    WaitForAnswer(LongestSilence);
+    WaitForAnswer(FirstWait);
     RequestReads(parameters);
 }
 
@@ -166,7 +168,7 @@ void CParameterView::OnReadProgress()
     if (m_missing.empty() || !IsReading())
         return;
     m_hasAskedAgain = false;
-    WaitForAnswer(LongestSilence);
+    WaitForAnswer(FirstWait);
 }
 
 void CParameterView::WaitForAnswer(CClock::Duration time)
@@ -216,7 +218,7 @@ void CParameterView::OnParameter(std::uint32_t parameter)
     else if (!IsReading())
         UpdateEditability(); // others have asked for it
     else if (isAwaited)
-        WaitForAnswer(LongestSilence);
+        WaitForAnswer(FirstWait);
 }
 
 void CParameterView::EndReading(bool isComplete)

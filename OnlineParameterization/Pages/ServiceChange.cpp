@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Pages/ServiceChange.h"
 
+#include "DTM/Foundation/DeviceTimes.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Label.h"
 
@@ -9,7 +10,6 @@ namespace {
 
 enum EParameter : std::uint32_t { CalibrationStatus = 69, TargetMode = 749, ActualMode = 750 };
 enum EMode : std::uint32_t { Automatic = 8, ByDtm = 16, Local = 32, OutOfService = 128 };
-constexpr auto LongestChange = std::chrono::seconds(10);
 constexpr auto FailureTime = std::chrono::seconds(10);
 
 std::uint32_t GetFormerMode(const QString& modeText)
@@ -78,7 +78,7 @@ void CServiceChange::Change()
               if (end != CTimelyWrite::EEnd::Written)
                   return Fail();
               if (GetContext().state.m_inService != isWanted)
-                  m_timeout.CallOnce(LongestChange, [this] { Fail(); });
+                  m_timeout.CallOnce(DeviceTime::LongestBeginning, [this] { Fail(); });
               OnProgress();
           });
     if (!refusal.isEmpty())

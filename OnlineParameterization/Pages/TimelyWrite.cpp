@@ -1,17 +1,12 @@
 #include "OnlineParameterization/Pages/TimelyWrite.h"
 
+#include "DTM/Foundation/DeviceTimes.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "Platform/Text/Format.h"
 
 #include <utility>
 
 using namespace std::chrono_literals;
-
-namespace {
-
-constexpr auto LongestWait = 10s;
-
-}
 
 CTimelyWrite::CTimelyWrite(CDeviceView& page)
     : CPagePart(page)
@@ -31,7 +26,7 @@ QString CTimelyWrite::Write(const std::vector<CDeviceAccess::SEntry>& entries, E
     device.RequestWrite(entries.front().parameterId, m_context, false);
     m_parameter = entries.front().parameterId;
     m_onEnd = std::move(onEnd);
-    m_patience.CallEach(LongestWait, [this] { OnLate(); });
+    m_patience.CallEach(DeviceTime::LongestOrder, [this] { OnLate(); });
     return {};
 }
 

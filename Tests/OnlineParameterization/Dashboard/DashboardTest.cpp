@@ -1,3 +1,4 @@
+#include "DTM/Foundation/DeviceTimes.h"
 #include "OnlineParameterization/Dashboard/DashboardFields.h"
 #include "Tests/OnlineParameterization/Pages/OpenedPages.h"
 #include "UIFramework/Display/Dial.h"
@@ -289,7 +290,7 @@ TEST_F(DashboardThreads, WithdrawsWhatHasNotGoneOutInTime)
         order();
         if (isPageLeft)
             Open(1500);
-        LetPass(seconds(9));
+        LetPass(DeviceTime::LongestOrder - seconds(1));
         EXPECT_FALSE(shows(outcome));
         LetPass(seconds(2));
         if (isPageLeft)
@@ -316,7 +317,7 @@ TEST_F(DashboardThreads, WithdrawsWhatHasNotGoneOutInTime)
         std::ranges::move(TakeRequests(), std::back_inserter(requests));
         return std::ranges::count(requests, Name("WriteRequest ", Setpoint)) != 0;
     }));
-    LetPass(seconds(21));
+    LetPass(2 * DeviceTime::LongestOrder + seconds(1));
     EXPECT_TRUE(shows("The setpoint 60.0 % is being written."));
     EXPECT_TRUE(control->Shows(QStringLiteral("has taken the setpoint 60.0 %")));
     SetBusTime({});

@@ -1,3 +1,4 @@
+#include "DTM/Foundation/DeviceTimes.h"
 #include "Tests/OnlineParameterization/Pages/OpenedPages.h"
 
 namespace {
@@ -187,7 +188,7 @@ TEST_F(PagesThreads, WaitForATransferThatThePageHasNotSeenBeginOrEnd)
     constexpr char Advice[] = "Wait until the transfer has ended";
     EXPECT_TRUE(Waits([&] { return HasLabel(alarm, Advice); }));
     const auto stays = [&](const QWidget& page) {
-        control->GetController().GetClock().Advance(std::chrono::seconds(20));
+        control->GetController().GetClock().Advance(2 * DeviceTime::LongestSilence);
         return HasLabel(page, Advice);
     };
     EXPECT_TRUE(stays(alarm));
@@ -280,7 +281,7 @@ TEST_F(PagesThreads, LetTheUserReadAgainWhatTheBusHasLost)
     CClock& clock = control->GetController().GetClock();
     clock.Advance(std::chrono::seconds(1));
     EXPECT_FALSE(CanClick("Read"));
-    clock.Advance(std::chrono::seconds(11));
+    clock.Advance(DeviceTime::LongestSilence);
     EXPECT_TRUE(CanClick("Read"));
     EXPECT_FALSE(IsUsable(page));
     EXPECT_FALSE(CanClick("Apply"));
