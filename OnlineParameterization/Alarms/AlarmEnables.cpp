@@ -1,5 +1,7 @@
 #include "OnlineParameterization/Alarms/AlarmEnables.h"
 
+#include "DTM/Foundation/DeviceTimes.h"
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -7,8 +9,7 @@ namespace {
 constexpr std::uint32_t AskFirstFrame = 51;
 constexpr std::uint32_t BitsOfFrame = 16;
 constexpr std::uint32_t BitsOfWord = 32;
-constexpr auto LongestSilence = 10s;
-constexpr auto UntilNextAttempt = 7s;
+constexpr auto UntilNextAttempt = DeviceTime::LongestTelegram + 2s; // what was asked last has failed by then
 
 }
 
@@ -37,7 +38,7 @@ void CAlarmEnables::Read()
 
 void CAlarmEnables::Ask()
 {
-    m_silence.CallOnce(LongestSilence, [this] {
+    m_silence.CallOnce(DeviceTime::LongestSilence, [this] {
         Stop();
         m_pause.CallOnce(UntilNextAttempt, [this] { Ask(); });
         onSilence();

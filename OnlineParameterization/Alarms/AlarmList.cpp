@@ -1,5 +1,7 @@
 #include "OnlineParameterization/Alarms/AlarmList.h"
 
+#include "DTM/Foundation/DeviceTimes.h"
+
 #include <algorithm>
 
 using namespace std::chrono_literals;
@@ -21,7 +23,6 @@ constexpr std::uint32_t AlarmsInRecord = 5;
 constexpr int MostRecords = 52; // for 255 alarms
 constexpr auto UntilRecord = 1s; // that the device needs to put it there
 constexpr auto UntilNextPoll = 10s;
-constexpr auto LongestSilence = 10s;
 
 }
 
@@ -53,7 +54,7 @@ void CAlarmList::PollWhenSeen()
 void CAlarmList::Begin(int record)
 {
     m_record = record;
-    m_silence.CallOnce(LongestSilence, [this] { OnSilence(); });
+    m_silence.CallOnce(DeviceTime::LongestSilence, [this] { OnSilence(); });
     Request();
 }
 
