@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Diagnostics/FailureModeView.h"
 
+#include "DTM/Foundation/DeviceTimes.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/Label.h"
@@ -56,7 +57,7 @@ void CFailureModeView::Order(std::uint32_t command)
         return;
     m_ordered = command == StartCommand;
     m_hasNoAnswer = true;
-    m_silence.CallOnce(20s, [this] { OnSilence(); });
+    m_silence.CallOnce(DeviceTime::LongestOrder + DeviceTime::LongestBeginning, [this] { OnSilence(); });
     ShowState();
     QueryLater();
 }

@@ -1,6 +1,9 @@
+#include "DTM/Foundation/DeviceTimes.h"
 #include "Tests/OnlineParameterization/Pages/OpenedPages.h"
 
 namespace {
+
+constexpr auto LongestChange = DeviceTime::LongestOrder + DeviceTime::LongestBeginning;
 
 struct FailureModeThreads : OpenedPages {
     void Press(const QWidget& page, const char* caption)
@@ -60,7 +63,7 @@ TEST_F(FailureModeThreads, ShowsWhatTheDeviceSays)
     positioner.Run([](CPositionerChannel& channel) { channel.faultCount.reset(); });
     SetFault("WriteRequest", EBusFault::DeviceError);
     Press(page, "Activate");
-    clock.Advance(std::chrono::seconds(19));
+    clock.Advance(LongestChange - std::chrono::seconds(1));
     EXPECT_TRUE(HasLabel(page, "Failure mode is being activated"));
     clock.Advance(std::chrono::seconds(2));
     EXPECT_TRUE(HasLabel(page, "There is no response from the device"));
@@ -83,7 +86,7 @@ TEST_F(FailureModeThreads, SendsNoOrderThatNobodyExpectsAnyMore)
         return isBusy;
     }));
     Press(page, "Activate");
-    clock.Advance(std::chrono::seconds(21));
+    clock.Advance(LongestChange + std::chrono::seconds(1));
     EXPECT_TRUE(HasLabel(page, "There is no response from the device"));
     SetBusTime({});
     Settle();
