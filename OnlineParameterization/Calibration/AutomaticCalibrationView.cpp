@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Calibration/AutomaticCalibrationView.h"
 
+#include "DTM/Foundation/DeviceTimes.h"
 #include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/ChoiceBox.h"
@@ -136,8 +137,6 @@ constexpr struct SStatus {
     { 72, Running, "PLAY ESTIMATION FINISHED" },
 };
 
-constexpr auto LongestOrder = 10s; // until the device looks for leakage
-
 }
 
 CAutomaticCalibrationView::CAutomaticCalibrationView(std::int32_t viewId, const SPageContext& context)
@@ -265,7 +264,7 @@ CAutomaticCalibrationView::EState CAutomaticCalibrationView::JudgeTravelEnd(std:
     case ELeakTest::Due:
         return Running;
     case ELeakTest::Ordered:
-        return GetController().GetClock().GetElapsed() - m_orderTime < LongestOrder ? Running : Waiting;
+        return GetController().GetClock().GetElapsed() - m_orderTime < DeviceTime::LongestBeginning ? Running : Waiting;
     default:
         return Waiting;
     }
