@@ -148,7 +148,7 @@ TEST_F(PagesThreads, GoOnWithTheEntriesOnceTheDeviceAnswersAgain)
     EXPECT_FALSE(view.IsOld() || IsUsable(page));
     std::ptrdiff_t count = 0;
     positioner.Run([](CPositionerChannel& channel) { channel.requests.clear(); });
-    const auto end = control->GetController().GetClock().GetElapsed() + std::chrono::minutes(2);
+    const auto end = control->GetController().GetClock().GetElapsed() + 24 * DeviceTime::LongestTelegram;
     EXPECT_TRUE(
         Passes([&] { return control->GetController().GetClock().GetElapsed() > end; }, std::chrono::seconds(1)));
     positioner.Run([&](CPositionerChannel& channel) { count = std::ranges::count(channel.requests, read); });
