@@ -1,7 +1,7 @@
 #include "OnlineParameterization/ConsistencyUploaderProxy.h"
 
-#include "DTM/Foundation/DeviceTimes.h"
 #include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "OnlineParameterization/ConsistencyView.h"
 #include "Platform/Com/ComError.h"
 #include "Platform/Text/Variant.h"
@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr auto LongestDtmSilence = 3 * DeviceTime::LongestSilence; // while it connects and asks who the device is
+constexpr auto LongestDtmSilence = 3 * TimeLimit::Silence; // while it connects and asks who the device is
 
 }
 
@@ -261,7 +261,7 @@ void CConsistencyUploaderProxy::Cancel()
 {
     m_state = EState::Canceling;
     Show("ONLINE_CANCELING", 0);
-    StartTimeout(DeviceTime::LongestSilence, &CConsistencyUploaderProxy::OnCanceled);
+    StartTimeout(TimeLimit::Silence, &CConsistencyUploaderProxy::OnCanceled);
     m_device.Manage(EEditRequest::CancelReads, {}); // each of them would begin anew
     m_device.Manage(EEditRequest::CancelConsistencyUpload, u"CancelConsistencyUpload");
     if (m_isTransferring)
@@ -285,7 +285,7 @@ void CConsistencyUploaderProxy::WaitForAnswers()
         return Show("ONLINE_WAITING_FOR_TRANSFER", 0);
     }
     // The pages can do without, should the device keep it to itself.
-    StartTimeout(DeviceTime::LongestSilence, &CConsistencyUploaderProxy::Complete);
+    StartTimeout(TimeLimit::Silence, &CConsistencyUploaderProxy::Complete);
 }
 
 void CConsistencyUploaderProxy::StartTimeout(

@@ -1,6 +1,6 @@
 #include "OnlineParameterization/DeviceAnswers.h"
 
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 
 #include <algorithm>
 #include <utility>
@@ -9,9 +9,9 @@ namespace {
 
 constexpr int MostUnanswered = 2;
 // So many of them outlast a telegram that the bus has lost and the next one.
-constexpr auto TimeBetweenLooks = (DeviceTime::LongestTelegram + std::chrono::seconds(1)) / MostUnanswered;
+constexpr auto TimeBetweenLooks = (TimeLimit::Telegram + std::chrono::seconds(1)) / MostUnanswered;
 // A value may have to wait for such a telegram, and for the other values of its page.
-constexpr auto LongestWait = DeviceTime::LongestTelegram + std::chrono::seconds(3);
+constexpr auto LongestWait = TimeLimit::Telegram + std::chrono::seconds(3);
 
 }
 

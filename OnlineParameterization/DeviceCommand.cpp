@@ -1,8 +1,8 @@
 #include "OnlineParameterization/DeviceCommand.h"
 
-#include "DTM/Foundation/DeviceTimes.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/TimeLimits.h"
 
 #include <algorithm>
 
@@ -13,7 +13,7 @@ namespace {
 enum ERecord : std::uint32_t { Status = 200, Response = 201, Argument = 202, Completion = 203 };
 
 constexpr auto LongestAnswer = 1s; // then it is asked for again
-constexpr int MostQuestions = DeviceTime::LongestSilence / LongestAnswer;
+constexpr int MostQuestions = TimeLimit::Silence / LongestAnswer;
 constexpr int MostAborts = 60;
 const _bstr_t Context = u"DeviceCommand"; // of the writes
 
@@ -82,7 +82,7 @@ bool CDeviceCommand::Send(const SCommand& command)
 void CDeviceCommand::WithdrawLate()
 {
     const auto isLate = [now = m_clock.GetElapsed()](const SCommand& command) {
-        return IsOrder(command.number) && now - command.time >= DeviceTime::LongestOrder;
+        return IsOrder(command.number) && now - command.time >= TimeLimit::Order;
     };
     const auto late = std::stable_partition(m_waiting.begin(), m_waiting.end(), std::not_fn(isLate));
     const std::deque<SCommand> withdrawn(late, m_waiting.end());
@@ -194,9 +194,9 @@ void CDeviceCommand::Write(const SCommand& command)
     StopTimer();
     // An abort is then written again; another command has been replaced by that of another user interface.
     if (command.number == AbortCommand)
-        StartTimer(DeviceTime::LongestSilence, &CDeviceCommand::OnRefused);
+        StartTimer(TimeLimit::Silence, &CDeviceCommand::OnRefused);
     else
-        StartTimer(DeviceTime::LongestWrite, &CDeviceCommand::OnWritten);
+        StartTimer(TimeLimit::Write, &CDeviceCommand::OnWritten);
     const bool isRequested = LogFailureOf(u"A command could not be given to the device.", HERE, [&] {
         EnterRecord(command);
         m_device.RequestWrite(command.parameter, Context, command.number == AbortCommand);

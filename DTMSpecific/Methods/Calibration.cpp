@@ -1,7 +1,7 @@
 #include "DTMSpecific/Methods/Calibration.h"
 
-#include "DTM/Foundation/DeviceTimes.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "DTMSpecific/Methods/DeviceMethod.h"
 #include "DTMSpecific/Parameters/BlockMode.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
@@ -148,7 +148,7 @@ void CSelfCalibration::StopFormerRun()
     if (!IsAtWork(m_status))
         return;
     Order(Stop);
-    if (!Await(Clock::now() + DeviceTime::LongestBeginning, [this] { return !IsAtWork(m_status); }))
+    if (!Await(Clock::now() + TimeLimit::Beginning, [this] { return !IsAtWork(m_status); }))
         Fail(DidNotBegin);
 }
 
@@ -161,7 +161,7 @@ std::uint8_t CSelfCalibration::Do(ECalibrationCommand command, std::initializer_
     m_hasTuned = command == Tune;
     Order(command);
     m_connection = m_method.GetConnectionNumber();
-    if (!Await(Clock::now() + std::min<Clock::duration>(DeviceTime::LongestBeginning, m_limit),
+    if (!Await(Clock::now() + std::min<Clock::duration>(TimeLimit::Beginning, m_limit),
             [&] { return m_status != former; }))
         Fail(DidNotBegin);
     for (const std::int32_t textNumber : textNumbers)

@@ -1,6 +1,6 @@
 #include "OnlineParameterization/Alarms/AlarmEnables.h"
 
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 
 using namespace std::chrono_literals;
 
@@ -9,7 +9,7 @@ namespace {
 constexpr std::uint32_t AskFirstFrame = 51;
 constexpr std::uint32_t BitsOfFrame = 16;
 constexpr std::uint32_t BitsOfWord = 32;
-constexpr auto UntilNextAttempt = DeviceTime::LongestTelegram + 2s; // what was asked last has failed by then
+constexpr auto UntilNextAttempt = TimeLimit::Telegram + 2s; // what was asked last has failed by then
 
 }
 
@@ -38,7 +38,7 @@ void CAlarmEnables::Read()
 
 void CAlarmEnables::Ask()
 {
-    m_silence.CallOnce(DeviceTime::LongestSilence, [this] {
+    m_silence.CallOnce(TimeLimit::Silence, [this] {
         Stop();
         m_pause.CallOnce(UntilNextAttempt, [this] { Ask(); });
         onSilence();

@@ -1,6 +1,6 @@
 #include "OnlineParameterization/Alarms/AlarmList.h"
 
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 
 #include <algorithm>
 
@@ -54,7 +54,7 @@ void CAlarmList::PollWhenSeen()
 void CAlarmList::Begin(int record)
 {
     m_record = record;
-    m_silence.CallOnce(DeviceTime::LongestSilence, [this] { OnSilence(); });
+    m_silence.CallOnce(TimeLimit::Silence, [this] { OnSilence(); });
     Request();
 }
 

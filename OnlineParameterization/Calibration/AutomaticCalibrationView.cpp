@@ -1,6 +1,6 @@
 #include "OnlineParameterization/Calibration/AutomaticCalibrationView.h"
 
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/ChoiceBox.h"
@@ -264,7 +264,7 @@ CAutomaticCalibrationView::EState CAutomaticCalibrationView::JudgeTravelEnd(std:
     case ELeakTest::Due:
         return Running;
     case ELeakTest::Ordered:
-        return GetController().GetClock().GetElapsed() - m_orderTime < DeviceTime::LongestBeginning ? Running : Waiting;
+        return GetController().GetClock().GetElapsed() - m_orderTime < TimeLimit::Beginning ? Running : Waiting;
     default:
         return Waiting;
     }

@@ -1,6 +1,6 @@
 #include "OnlineParameterization/Calibration/PressureCalibrationView.h"
 
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "DevicePages/UIServices.h"
 #include "UIFramework/Display/Dial.h"
 #include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
@@ -86,7 +86,7 @@ const auto& GetUnit(std::int32_t code) { return Units[code == 0 || code == 1 ? c
 
 CPressureCalibrationView::CPressureCalibrationView(std::int32_t viewId, const SPageContext& context)
     : CDeviceView(viewId, context, { Table, CCalibrationStep::Table, Output })
-    , m_step(*this, { .tips = "TT_PCAV", .commands = { 1, 2, 3, 4, 5, 6 }, .longest = DeviceTime::LongestSilence })
+    , m_step(*this, { .tips = "TT_PCAV", .commands = { 1, 2, 3, 4, 5, 6 }, .longest = TimeLimit::Silence })
     , m_refresh(*this)
     , m_unit(*this, { PressureUnit })
 {

@@ -1,6 +1,6 @@
 #include "OnlineParameterization/Diagnostics/FailureModeView.h"
 
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/Label.h"
@@ -57,7 +57,7 @@ void CFailureModeView::Order(std::uint32_t command)
         return;
     m_ordered = command == StartCommand;
     m_hasNoAnswer = true;
-    m_silence.CallOnce(DeviceTime::LongestOrder + DeviceTime::LongestBeginning, [this] { OnSilence(); });
+    m_silence.CallOnce(TimeLimit::Order + TimeLimit::Beginning, [this] { OnSilence(); });
     ShowState();
     QueryLater();
 }

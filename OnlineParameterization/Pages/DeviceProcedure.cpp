@@ -1,6 +1,6 @@
 #include "OnlineParameterization/Pages/DeviceProcedure.h"
 
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 
 #include <algorithm>
 
@@ -102,7 +102,7 @@ void CDeviceProcedure::OnStepEnd(CTimelyWrite::EEnd end)
     else if (end == CTimelyWrite::EEnd::Withdrawn && (m_isStartOnItsWay || m_state == EState::Starting))
         SetState(EState::Refused);
     else if (m_state == EState::Starting)
-        m_startTime = GetTimeSince(2 * DeviceTime::LongestBeginning); // the device may have it: its next status tells
+        m_startTime = GetTimeSince(2 * TimeLimit::Beginning); // the device may have it: its next status tells
 }
 
 bool CDeviceProcedure::Continue()
@@ -192,7 +192,7 @@ void CDeviceProcedure::OnAnswer(const CDeviceCommand::SReply& answer)
     if (m_state == EState::Aborting) {
         if (!isInProgress)
             SetState(m_isAbortFailed && isOwn ? state : EState::Aborted);
-        else if (GetTimeSince(m_startTime) > DeviceTime::LongestTelegram)
+        else if (GetTimeSince(m_startTime) > TimeLimit::Telegram)
             OnAbortFailed();
         return;
     }
@@ -229,7 +229,7 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
     if (m_state == EState::Aborting) {
         if (state != EState::Running && !m_command.IsAbortDue())
             SetState(m_isAbortFailed && state == EState::Finished ? state : EState::Aborted);
-        else if (GetTimeSince(m_startTime) > DeviceTime::LongestTelegram)
+        else if (GetTimeSince(m_startTime) > TimeLimit::Telegram)
             OnAbortFailed();
         return;
     }
@@ -240,7 +240,7 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
     // What the device said before it began is no end of this run.
     if (m_oldStatus == status && state != EState::Running) {
         const bool isKnown = state == EState::Failed || state == EState::Waiting;
-        if (GetTimeSince(m_startTime) > DeviceTime::LongestBeginning)
+        if (GetTimeSince(m_startTime) > TimeLimit::Beginning)
             SetState(m_isStartOnItsWay ? EState::Refused : isKnown ? state : EState::Unseen);
         return;
     }
@@ -312,7 +312,7 @@ void CDeviceProcedure::Poll()
     if (IsRunning() && m_state != EState::Aborting) {
         if (m_settings.longest != 0ms && GetTimeSince(m_startTime) >= m_settings.longest)
             return SetState(EState::TimedOut);
-        if (GetTimeSince(m_answerTime) > DeviceTime::LongestSilence)
+        if (GetTimeSince(m_answerTime) > TimeLimit::Silence)
             SetState(EState::Lost);
     }
     if (m_settings.statusParameter != 0)

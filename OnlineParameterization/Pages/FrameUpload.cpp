@@ -1,13 +1,13 @@
 #include "OnlineParameterization/Pages/FrameUpload.h"
 
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 
 namespace {
 
 constexpr std::uint32_t FirstWord = 262;
 constexpr int MostAttempts = 3;
 constexpr std::size_t MostLost = 3; // in a row: the device has nothing more to say
-constexpr auto LongestCommand = DeviceTime::LongestWrite + 3 * DeviceTime::LongestSilence; // behind another one
+constexpr auto LongestCommand = TimeLimit::Write + 3 * TimeLimit::Silence; // behind another one
 
 }
 
@@ -65,7 +65,7 @@ void CFrameUpload::Read()
 {
     m_received.reset();
     m_isReading = true;
-    m_timer.CallOnce(DeviceTime::LongestSilence, [this] { TryAgain(); });
+    m_timer.CallOnce(TimeLimit::Silence, [this] { TryAgain(); });
     for (std::uint32_t word = 0; word < WordCount; ++word)
         m_device.RequestRead(FirstWord + word);
 }
@@ -81,7 +81,7 @@ void CFrameUpload::OnParameter(std::uint32_t parameter)
     if (m_received.all())
         TakeFrame();
     else
-        m_timer.CallOnce(DeviceTime::LongestSilence, [this] { TryAgain(); });
+        m_timer.CallOnce(TimeLimit::Silence, [this] { TryAgain(); });
 }
 
 void CFrameUpload::TakeFrame()

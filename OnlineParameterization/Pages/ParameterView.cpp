@@ -1,6 +1,6 @@
 #include "OnlineParameterization/Pages/ParameterView.h"
 
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "OnlineParameterization/ControlFace.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/EntryBox.h"
@@ -16,9 +16,9 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto FirstWait = 3s; // then what is missing is asked for again
-constexpr auto LastWait = DeviceTime::LongestSilence - FirstWait; // then the user hears that it has not come
+constexpr auto LastWait = TimeLimit::Silence - FirstWait; // then the user hears that it has not come
 // Between questions for what the device may never tell: each may take a telegram's time from the others.
-constexpr auto Pause = 3 * DeviceTime::LongestTelegram;
+constexpr auto Pause = 3 * TimeLimit::Telegram;
 
 constexpr char NotTaken[] = "The device has not taken this value";
 

@@ -1,6 +1,6 @@
 #include "OnlineParameterization/Pages/ServiceChange.h"
 
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Label.h"
 
@@ -78,7 +78,7 @@ void CServiceChange::Change()
               if (end != CTimelyWrite::EEnd::Written)
                   return Fail();
               if (GetContext().state.m_inService != isWanted)
-                  m_timeout.CallOnce(DeviceTime::LongestBeginning, [this] { Fail(); });
+                  m_timeout.CallOnce(TimeLimit::Beginning, [this] { Fail(); });
               OnProgress();
           });
     if (!refusal.isEmpty())

@@ -1,7 +1,7 @@
 #include "OnlineParameterization/Pages/TimelyWrite.h"
 
-#include "DTM/Foundation/DeviceTimes.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "Platform/Text/Format.h"
 
 #include <utility>
@@ -26,7 +26,7 @@ QString CTimelyWrite::Write(const std::vector<CDeviceAccess::SEntry>& entries, E
     device.RequestWrite(entries.front().parameterId, m_context, false);
     m_parameter = entries.front().parameterId;
     m_onEnd = std::move(onEnd);
-    m_patience.CallEach(DeviceTime::LongestOrder, [this] { OnLate(); });
+    m_patience.CallEach(TimeLimit::Order, [this] { OnLate(); });
     return {};
 }
 

@@ -1,4 +1,4 @@
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "Tests/OnlineParameterization/PageWithDevice.h"
 
 #include <set>
@@ -240,7 +240,7 @@ TEST_F(DeviceCommandThreads, RepeatsAnAbortWhoseEndNobodyTells)
     EXPECT_TRUE(caller->Abort());
     EXPECT_TRUE(Waits([&] { return countAborts() == 1; }));
     EXPECT_TRUE(Finish());
-    controller.clock.Advance(DeviceTime::LongestSilence + std::chrono::seconds(1));
+    controller.clock.Advance(TimeLimit::Silence + std::chrono::seconds(1));
     EXPECT_TRUE(Waits([&] {
         controller.clock.Advance(std::chrono::milliseconds(100));
         return countAborts() > 1;
@@ -344,7 +344,7 @@ TEST_F(DeviceCommandThreads, WithdrawsOrdersThatHaveNotGoneOutInTime)
         ASSERT_TRUE(Upload(u"7"));
         EXPECT_TRUE(!isBehindQuestion || caller->Send(AskAlarmSettings, 3));
         EXPECT_TRUE(caller->Send(RunRamp));
-        controller.clock.Advance(DeviceTime::LongestOrder - std::chrono::seconds(1));
+        controller.clock.Advance(TimeLimit::Order - std::chrono::seconds(1));
         EXPECT_TRUE(replies.empty());
         controller.clock.Advance(std::chrono::seconds(2));
         EXPECT_TRUE(Hears(RunRamp, EOutcome::Refused));

@@ -2,8 +2,8 @@
 
 #include "DTM/Communication/Profibus/BlockDirectory.h"
 #include "DTM/Communication/Profibus/BusTrouble.h"
-#include "DTM/Foundation/DeviceTimes.h"
 #include "DTM/Foundation/Failures/BaseException.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "Platform/Text/Bstr.h"
 #include "Platform/Threads/Waitable.h"
 
@@ -19,7 +19,7 @@ class CDPV1AccessSynchron;
 // caller. Without an access to the device everything but IsConnected throws 528.
 class CProfibusPAUtilities {
 public:
-    static constexpr std::int32_t LongestTelegram = DeviceTime::LongestTelegram.count(); // milliseconds
+    static constexpr std::int32_t LongestTelegram = TimeLimit::Telegram.count(); // milliseconds
 
     void SetDPV1Access(CDPV1AccessSynchron* access) { m_access = access; } // not owned
     void SetBusAddress(std::uint8_t busAddress);

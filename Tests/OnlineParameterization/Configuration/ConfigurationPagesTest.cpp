@@ -1,4 +1,4 @@
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "Tests/OnlineParameterization/Pages/OpenedPages.h"
 #include "UIFramework/Display/Grid.h"
 #include "UIFramework/Widgets/ChoiceBox.h"
@@ -226,7 +226,7 @@ TEST_F(ConfigurationPagesThreads, LeaveNothingToAnObserverOrWithoutAnswers)
     SetFault("ReadRequest", EBusFault::DeviceError);
     for (const std::int32_t viewId : ConfigurationPages) {
         QWidget& page = Open(viewId).GetPage();
-        control->GetController().GetClock().Advance(DeviceTime::LongestSilence + std::chrono::seconds(2));
+        control->GetController().GetClock().Advance(TimeLimit::Silence + std::chrono::seconds(2));
         EXPECT_TRUE(HasLabel(page, "Not everything could be read: the device does not answer")) << viewId;
         EXPECT_TRUE(CanClick("Read")) << viewId;
         EXPECT_FALSE(HasUsableInput(page) || CanClick("Apply")) << viewId;

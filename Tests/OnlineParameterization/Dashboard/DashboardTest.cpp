@@ -1,4 +1,4 @@
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "OnlineParameterization/Dashboard/DashboardFields.h"
 #include "Tests/OnlineParameterization/Pages/OpenedPages.h"
 #include "UIFramework/Display/Dial.h"
@@ -290,7 +290,7 @@ TEST_F(DashboardThreads, WithdrawsWhatHasNotGoneOutInTime)
         order();
         if (isPageLeft)
             Open(1500);
-        LetPass(DeviceTime::LongestOrder - seconds(1));
+        LetPass(TimeLimit::Order - seconds(1));
         EXPECT_FALSE(shows(outcome));
         LetPass(seconds(2));
         if (isPageLeft)
@@ -317,7 +317,7 @@ TEST_F(DashboardThreads, WithdrawsWhatHasNotGoneOutInTime)
         std::ranges::move(TakeRequests(), std::back_inserter(requests));
         return std::ranges::count(requests, Name("WriteRequest ", Setpoint)) != 0;
     }));
-    LetPass(2 * DeviceTime::LongestOrder + seconds(1));
+    LetPass(2 * TimeLimit::Order + seconds(1));
     EXPECT_TRUE(shows("The setpoint 60.0 % is being written."));
     EXPECT_TRUE(control->Shows(QStringLiteral("has taken the setpoint 60.0 %")));
     SetBusTime({});

@@ -1,9 +1,9 @@
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "Tests/OnlineParameterization/Pages/OpenedPages.h"
 
 namespace {
 
-constexpr auto LongestChange = DeviceTime::LongestOrder + DeviceTime::LongestBeginning;
+constexpr auto LongestChange = TimeLimit::Order + TimeLimit::Beginning;
 
 struct FailureModeThreads : OpenedPages {
     void Press(const QWidget& page, const char* caption)

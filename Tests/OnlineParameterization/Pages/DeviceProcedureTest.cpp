@@ -1,5 +1,5 @@
 #include "OnlineParameterization/Pages/DeviceProcedure.h"
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "Tests/OnlineParameterization/PageWithDevice.h"
 
 namespace {
@@ -143,7 +143,7 @@ TEST_F(DeviceProcedureThreads, FollowsACalibrationByItsStatus)
         const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 34);
         channel.device.Set(slot, index, EncodeRecord("b1"));
     });
-    controller.clock.Advance(DeviceTime::LongestTelegram + 1s);
+    controller.clock.Advance(TimeLimit::Telegram + 1s);
     EXPECT_TRUE(Waits([&] { return view.texts.back() == "Travel Calibration still runs. Abort again."; }));
 }
 
@@ -177,7 +177,7 @@ TEST_F(DeviceProcedureThreads, DoesNotKnowWhatNobodyHasSeen)
     ASSERT_TRUE(Finish());
     LetPass(1min);
     const auto countAnswers = [&] { return std::ranges::count(control->updates, "100 69"); };
-    for (DeviceTime::Duration passed {}; passed < DeviceTime::LongestBeginning + 2s; passed += 1s) {
+    for (TimeLimit::Duration passed {}; passed < TimeLimit::Beginning + 2s; passed += 1s) {
         const auto before = countAnswers();
         controller.clock.Advance(1s);
         ASSERT_TRUE(Waits([&] { return countAnswers() > before || !view.calibration.IsRunning(); }));
@@ -231,7 +231,7 @@ TEST_F(DeviceProcedureThreads, StartsNothingThatNobodyExpectsAnyMore)
             ASSERT_TRUE(start());
             if (isPageLeft)
                 view.Deactivate();
-            controller.clock.Advance(DeviceTime::LongestOrder + 1s);
+            controller.clock.Advance(TimeLimit::Order + 1s);
             if (isPageLeft)
                 view.Activate();
             controller.clock.Advance(1ms);
@@ -266,7 +266,7 @@ TEST_F(DeviceProcedureThreads, CallsNothingRefusedThatMayRun)
         SetFault("ReadRequest", EBusFault::DeviceError);
         positioner.Run([](CPositionerChannel& channel) { channel.AbortConnection(); });
         ASSERT_TRUE(Finish());
-        controller.clock.Advance(DeviceTime::LongestSilence + 1s);
+        controller.clock.Advance(TimeLimit::Silence + 1s);
         EXPECT_EQ((std::vector { EState::Starting, EState::Lost }), view.states);
         SetFault({}, EBusFault::None);
         EXPECT_TRUE(Waits([&] {
@@ -292,7 +292,7 @@ TEST_F(DeviceProcedureThreads, SaysThatTheDeviceIsSilent)
     ASSERT_TRUE(Reaches(view.test, EState::Running));
     SetFault({}, EBusFault::DeviceError);
     ASSERT_TRUE(Finish());
-    controller.clock.Advance(DeviceTime::LongestSilence + 1s);
+    controller.clock.Advance(TimeLimit::Silence + 1s);
     EXPECT_EQ(EState::Lost, view.test.GetState());
     EXPECT_TRUE(view.test.CanAbort());
     SetFault({}, EBusFault::None);

@@ -1,4 +1,4 @@
-#include "DTM/Foundation/DeviceTimes.h"
+#include "DTM/Foundation/TimeLimits.h"
 #include "Tests/OnlineParameterization/Pages/OpenedPages.h"
 
 namespace {
@@ -148,7 +148,7 @@ TEST_F(PagesThreads, GoOnWithTheEntriesOnceTheDeviceAnswersAgain)
     EXPECT_FALSE(view.IsOld() || IsUsable(page));
     std::ptrdiff_t count = 0;
     positioner.Run([](CPositionerChannel& channel) { channel.requests.clear(); });
-    const auto end = control->GetController().GetClock().GetElapsed() + 24 * DeviceTime::LongestTelegram;
+    const auto end = control->GetController().GetClock().GetElapsed() + 24 * TimeLimit::Telegram;
     EXPECT_TRUE(
         Passes([&] { return control->GetController().GetClock().GetElapsed() > end; }, std::chrono::seconds(1)));
     positioner.Run([&](CPositionerChannel& channel) { count = std::ranges::count(channel.requests, read); });
@@ -188,7 +188,7 @@ TEST_F(PagesThreads, WaitForATransferThatThePageHasNotSeenBeginOrEnd)
     constexpr char Advice[] = "Wait until the transfer has ended";
     EXPECT_TRUE(Waits([&] { return HasLabel(alarm, Advice); }));
     const auto stays = [&](const QWidget& page) {
-        control->GetController().GetClock().Advance(2 * DeviceTime::LongestSilence);
+        control->GetController().GetClock().Advance(2 * TimeLimit::Silence);
         return HasLabel(page, Advice);
     };
     EXPECT_TRUE(stays(alarm));
@@ -281,7 +281,7 @@ TEST_F(PagesThreads, LetTheUserReadAgainWhatTheBusHasLost)
     CClock& clock = control->GetController().GetClock();
     clock.Advance(std::chrono::seconds(1));
     EXPECT_FALSE(CanClick("Read"));
-    clock.Advance(DeviceTime::LongestSilence);
+    clock.Advance(TimeLimit::Silence);
     EXPECT_TRUE(CanClick("Read"));
     EXPECT_FALSE(IsUsable(page));
     EXPECT_FALSE(CanClick("Apply"));
