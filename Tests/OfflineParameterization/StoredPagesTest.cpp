@@ -113,6 +113,8 @@ TEST_F(StoredPagesThreads, HaveNoFlawsInAnyLanguage)
     }
 }
 
+TEST_F(StoredPagesThreads, AreFoundInTheMenuAboveThem) { EXPECT_EQ("", FindPagesOffTheWay()); }
+
 TEST_F(StoredPagesThreads, StoreWhatTheUserHasChangedAndNothingElse)
 {
     EXPECT_EQ("", Enter(dtm, CutOffLow, u"0.126"));

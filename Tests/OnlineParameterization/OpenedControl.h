@@ -18,6 +18,7 @@
 #include <QDeadlineTimer>
 #include <QEventLoop>
 #include <QTest>
+#include <QTreeWidgetItemIterator>
 
 #include <algorithm>
 #include <optional>
@@ -202,6 +203,25 @@ struct DtmWithControl : DtmInFrame {
             isNext = isNext || (text != nullptr && text->text() == QString::fromLatin1(label));
         }
         throw std::invalid_argument(label);
+    }
+    // Those below another page on which no button with their name opens them, or whose Back does not return to it.
+    std::string FindPagesOffTheWay() const
+    {
+        const CUIController& controller = control->GetController();
+        INavigationArea& navigation = *controller.GetNavigationArea();
+        QStringList names;
+        for (QTreeWidgetItemIterator item(navigation.GetRootItem()->treeWidget()); *item != nullptr; ++item) {
+            const auto* parent = navigation.GetItemData((*item)->parent());
+            if (parent == nullptr || parent->viewId == 0)
+                continue;
+            const auto shows = [&](std::int32_t viewId) { return controller.GetActiveViewId() == viewId; };
+            const bool isOnTheWay = navigation.SelectView(parent->viewId) && shows(parent->viewId)
+                && control->Click((*item)->text(0)) && shows(navigation.GetItemData(*item)->viewId)
+                && control->Click(QStringLiteral("Back")) && shows(parent->viewId);
+            if (!isOnTheWay)
+                names.append((*item)->text(0));
+        }
+        return names.join(u'|').toStdString();
     }
     bool CanClick(const char* caption) const
     {

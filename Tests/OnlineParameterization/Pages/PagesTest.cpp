@@ -27,6 +27,11 @@ TEST_F(PagesThreads, HaveNoFlawsInAnyLanguage)
     }
 }
 
+TEST_F(PagesThreads, AreFoundInTheMenuAboveThem)
+{
+    EXPECT_EQ("Automatic Calibration Settings", FindPagesOffTheWay()) << "whose button says Modify Settings";
+}
+
 TEST_F(PagesThreads, SayInWordsThatFitWhenTheFrameForbidsFiles)
 {
     EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrivateDialogEnabled(VARIANT_FALSE, answer); }));
