@@ -203,8 +203,10 @@ CPageFields::CPageFields(QWidget& page, const SPageTable& table, const ITextReso
 void CPageFields::ApplyTexts(const ITextResource& texts)
 {
     for (const SBuilt& built : m_fields) {
-        if (!built.field.caption.isEmpty())
-            SetCaption(*built.widget, TranslateCaption(texts, built.field.caption));
+        if (!built.field.caption.isEmpty()) {
+            const QString caption = TranslateCaption(texts, built.field.caption);
+            SetCaption(*built.widget, built.field.isUpperCase ? caption.toUpper() : caption);
+        }
         if (!built.field.tip.isEmpty())
             SetTip(*built.widget, texts.GetText(built.field.tip));
     }

@@ -41,7 +41,7 @@ struct SPageField {
     QString look; // the "kind" of the look's sheet
     bool isReadOnly = false;
     bool isDigitsOnly = false;
-    bool isUpperCase = false;
+    bool isUpperCase = false; // in every language, and what is typed
     bool isEditable = false; // a choice that can also be typed
     bool isDisabled = false;
     bool isHidden = false;
