@@ -6,10 +6,6 @@
 #include "UIFramework/Pages/PageFields.h"
 #include "UIFramework/Widgets/Look.h"
 
-#include <QTreeWidgetItem>
-
-#include <vector>
-
 void CWindowFace::BuildNavigationLayout()
 {
     InitActionArea();
@@ -17,22 +13,19 @@ void CWindowFace::BuildNavigationLayout()
     InitToolbar();
     INavigationArea& navigation = *m_controller.GetNavigationArea();
     const bool isNew = navigation.GetRootItem() == nullptr;
-    std::vector<QTreeWidgetItem*> parents = { nullptr }; // of each level
-    for (const SWindowFace::SEntry& entry : m_face.tree) {
-        const QString label = Translate(entry.label);
-        parents.resize(std::size_t(entry.level) + 1);
+    for (const SPageEntry& page : m_face.pages) {
+        if (page.label == nullptr)
+            continue;
         // Entries that are there keep what is open and selected.
-        auto* item = navigation.FindItemByViewId(entry.viewId);
-        if (item != nullptr)
-            item->setText(0, label);
+        if (auto* item = navigation.FindItemByViewId(page.viewId))
+            item->setText(0, Translate(page.label));
         else
-            item = navigation.AddEntry(entry.viewId, label, parents.back()).item;
-        parents.push_back(item);
+            navigation.AddEntry(page.viewId, Translate(page.label), navigation.FindItemByViewId(page.parent));
     }
     if (!isNew)
         return;
     navigation.ExpandAll();
-    navigation.OnViewStateChanged(m_face.tree.front().viewId); // of pages that are open already
+    navigation.OnViewStateChanged(m_face.pages.front().viewId); // of pages that are open already
 }
 
 void CWindowFace::ShowUserView()

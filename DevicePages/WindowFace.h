@@ -1,25 +1,22 @@
 #pragma once
 
+#include "DevicePages/PageEntry.h"
 #include "Platform/Com/ComPtr.h"
 #include "Platform/Fdt/Controls.h"
 #include "UIFramework/Control/UserInterface.h"
 
 #include <span>
+#include <vector>
 
 // What one control has around its pages.
 struct SWindowFace {
-    struct SEntry {
-        int level;
-        const char* label; // in English; also the key of its translation
-        std::int32_t viewId;
-    };
     struct SButton {
         std::int32_t action;
         const char* textKey;
         bool isUsedFromStart = false;
     };
 
-    std::span<const SEntry> tree;
+    std::vector<SPageEntry> pages; // in the order of the tree
     std::span<const SButton> buttons; // from the left
     std::int32_t mainButton;
     std::int32_t startView;
@@ -32,11 +29,11 @@ public:
     enum ETool : std::int32_t { ToggleTree = 10, Print = 11, Help = 12 };
 
     // The DTM is that of a control that has started.
-    CWindowFace(IUIController& controller, ComPtr<IDTMBaseServices> dtm, const SWindowFace& face)
+    CWindowFace(IUIController& controller, ComPtr<IDTMBaseServices> dtm, SWindowFace face)
         : m_controller(controller)
         , m_dtm(std::move(dtm))
-        , m_face(face)
-        , m_userView(face.startView)
+        , m_face(std::move(face))
+        , m_userView(m_face.startView)
     {
     }
 
@@ -60,7 +57,7 @@ private:
 
     IUIController& m_controller;
     const ComPtr<IDTMBaseServices> m_dtm;
-    const SWindowFace& m_face;
+    const SWindowFace m_face;
     std::int32_t m_userView;
     bool m_isTreeUnwanted = false;
 };

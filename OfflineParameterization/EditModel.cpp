@@ -22,7 +22,8 @@ constexpr std::int32_t OfflineFunction = 2;
 CEditModel::SParts::SParts(CEditModel& model, const ComPtr<IParameterAccess>& access)
     : data(access, DataSource::Offline, model.GetController())
     , context { model.GetController(), data }
-    , face(model.GetController(), model.GetDtm(), ControlFace::Face)
+    , face(model.GetController(), model.GetDtm(),
+          { { GetPages().begin(), GetPages().end() }, ControlFace::Buttons, ControlFace::Ok, 3000 })
     , methods(model.GetController(), face, access)
 {
     methods.onChange = [&model](bool isRunning) {
@@ -97,8 +98,8 @@ void CEditModel::ReadInformation(const _bstr_t& information)
 void CEditModel::ChangeLanguage()
 {
     m_parts->face.BuildNavigationLayout();
-    for (const SWindowFace::SEntry& entry : ControlFace::Tree) {
-        if (auto* view = GetController().GetView(entry.viewId))
+    for (const SPageRow& page : GetPages()) {
+        if (auto* view = GetController().GetView(page.viewId))
             view->ApplyTexts();
     }
 }
@@ -126,8 +127,8 @@ void CEditModel::OnTransfer()
 void CEditModel::TakeNewData()
 {
     RefreshPages();
-    m_canStore = m_isModified || std::ranges::any_of(ControlFace::Tree, [this](const SWindowFace::SEntry& entry) {
-        const auto* view = GetController().GetView(entry.viewId);
+    m_canStore = m_isModified || std::ranges::any_of(GetPages(), [this](const SPageRow& page) {
+        const auto* view = GetController().GetView(page.viewId);
         return view != nullptr && view->HasEntries();
     });
     EnableButtons();
@@ -268,8 +269,8 @@ bool CEditModel::StoreEntries()
     const IUIController& controller = GetController();
     bool isStored = false;
     LogFailureOf(u"The data set could not be stored.", HERE, [&] {
-        for (const SWindowFace::SEntry& entry : ControlFace::Tree) {
-            auto* view = controller.GetView(entry.viewId);
+        for (const SPageRow& page : GetPages()) {
+            auto* view = controller.GetView(page.viewId);
             if (view != nullptr && view->GetState() != 0)
                 view->OnApply();
         }
@@ -278,23 +279,23 @@ bool CEditModel::StoreEntries()
     m_canStore = !isStored;
     if (!isStored) {
         m_isModified = true;
-        for (const SWindowFace::SEntry& entry : ControlFace::Tree) {
-            if (auto* page = dynamic_cast<CStoredParameters*>(controller.GetView(entry.viewId)))
-                page->TakeBackMessage();
+        for (const SPageRow& page : GetPages()) {
+            if (auto* parameters = dynamic_cast<CStoredParameters*>(controller.GetView(page.viewId)))
+                parameters->TakeBackMessage();
         }
         TellUser(Title, "OFFLINEUI_NOT_STORED");
     }
     RefreshPages(); // each takes over what the others have changed
     EnableButtons();
     // What the DTM has refused is still there, and the user sees why.
-    const auto isRefused = [&](const SWindowFace::SEntry& entry) {
-        const auto* view = controller.GetView(entry.viewId);
+    const auto isRefused = [&](std::int32_t viewId) {
+        const auto* view = controller.GetView(viewId);
         return view != nullptr && view->GetState() != 0;
     };
-    const auto* refused = std::ranges::find_if(ControlFace::Tree, isRefused);
-    if (refused != std::end(ControlFace::Tree) && !isRefused({ 0, "", controller.GetActiveViewId() }))
+    const auto refused = std::ranges::find_if(GetPages(), isRefused, &SPageRow::viewId);
+    if (refused != GetPages().end() && !isRefused(controller.GetActiveViewId()))
         controller.GetNavigationArea()->SelectView(refused->viewId);
-    return isStored && refused == std::end(ControlFace::Tree);
+    return isStored && refused == GetPages().end();
 }
 
 void CEditModel::Cancel()

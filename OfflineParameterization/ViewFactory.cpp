@@ -60,32 +60,33 @@ constexpr std::uint32_t ValveOrder[]
     = { 83, 231, 230, 232, 233, 234, 235, 236, 237, 238, 239, 242, 240, 243, 57, 245, 241 };
 constexpr SStoredPage Valve { ValveRows::Table, { ValveRows::Fields, ValveOrder } };
 
+struct CRootView final : CTextPage {
+    CRootView(std::int32_t viewId, const SPageContext& context)
+        : CTextPage(viewId, context.controller, QStringLiteral("OFFLINEUI_CHOOSE_PAGE"))
+    {
+    }
+};
+
+constexpr SPageRow Pages[] = {
+    { { 0, 0, "Y6 PA (offline)" }, MakeView<CRootView> },
+    { { 3000, 0, "Configuration", "TT_COM_BN_CONFIGURATION" }, MakeView<CStoredMenu, ConfigurationMenu> },
+    { { 3001, 3000, "Custom", "TT_COM_BN_CUSTOM" }, MakeView<CStoredMenu, CustomMenu> },
+    { { 3002, 3001, "Positioner" }, MakeView<CStoredParameters, Positioner> },
+    { { 3003, 3001, "Units" }, MakeView<CStoredParameters, Units> },
+    { { 3004, 3000, "Information", "TT_COM_BN_INFORMATION" }, MakeView<CStoredMenu, InformationMenu> },
+    { { 3006, 3004, "Actuator" }, MakeView<CStoredParameters, Actuator> },
+    { { 3007, 3004, "Valve" }, MakeView<CStoredParameters, Valve> },
+    { { 1508, 3004, "PB Information" }, MakeView<CStoredBusInformation> },
+};
+
 }
+
+std::span<const SPageRow> GetPages() { return Pages; }
 
 std::unique_ptr<CApplicationViewBase> MakePage(std::int32_t viewId, const SPageContext& context)
 {
-    switch (viewId) {
-    case 0:
-        return std::make_unique<CTextPage>(viewId, context.controller, QStringLiteral("OFFLINEUI_CHOOSE_PAGE"));
-    case 3000:
-        return std::make_unique<CStoredMenu>(viewId, context, ConfigurationMenu);
-    case 3001:
-        return std::make_unique<CStoredMenu>(viewId, context, CustomMenu);
-    case 3002:
-        return std::make_unique<CStoredParameters>(viewId, context, Positioner);
-    case 3003:
-        return std::make_unique<CStoredParameters>(viewId, context, Units);
-    case 3004:
-        return std::make_unique<CStoredMenu>(viewId, context, InformationMenu);
-    case 3006:
-        return std::make_unique<CStoredParameters>(viewId, context, Actuator);
-    case 3007:
-        return std::make_unique<CStoredParameters>(viewId, context, Valve);
-    case 1508:
-        return std::make_unique<CStoredBusInformation>(viewId, context);
-    default:
-        return nullptr;
-    }
+    const auto page = FindPage(GetPages(), viewId);
+    return page ? page->make(viewId, context) : nullptr;
 }
 
 }

@@ -1,9 +1,7 @@
 #pragma once
 
 #include "DevicePages/DataAccess.h"
-#include "UIFramework/Pages/ApplicationViewBase.h"
-
-#include <memory>
+#include "DevicePages/PageEntry.h"
 
 namespace Offline {
 
@@ -13,7 +11,14 @@ struct SPageContext {
     const CDataAccess& data;
 };
 
-// Makes the page with this number; null when the control has none.
+struct SPageRow : SPageEntry {
+    std::unique_ptr<CApplicationViewBase> (*make)(std::int32_t viewId, const SPageContext& context);
+};
+
+// All pages of the control, in the order of the tree. A new page is a row of this table and a button in the menu of its
+// parent.
+std::span<const SPageRow> GetPages();
+// Null when the control has no page with this number.
 std::unique_ptr<CApplicationViewBase> MakePage(std::int32_t viewId, const SPageContext& context);
 
 }

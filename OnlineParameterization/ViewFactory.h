@@ -1,10 +1,8 @@
 #pragma once
 
+#include "DevicePages/PageEntry.h"
 #include "OnlineParameterization/DeviceAnswers.h"
 #include "OnlineParameterization/DeviceCommand.h"
-#include "UIFramework/Pages/ApplicationViewBase.h"
-
-#include <memory>
 
 class CAlarmInformation;
 
@@ -19,6 +17,21 @@ struct SPageContext {
     const CAlarmInformation& diagnosticAlarms;
 };
 
-// Makes the page with this number; null when the control has none. A new page is a line in the table of its room
-// (Pages/PageTables.h) and has the constructor (std::int32_t viewId, const SPageContext& context).
+// What is different in the header of a page.
+struct SHeaderHabits {
+    bool asksModeFirst = false; // not only with the next refresh
+    bool needsService = false; // there is no way back while the device is out of service
+    bool hasDashboard = true;
+    bool asksFailureMode = true; // else the page itself does
+};
+
+// A page of the control. Its class has the constructor (std::int32_t viewId, const SPageContext& context).
+struct SPageRow : SPageEntry {
+    std::unique_ptr<CApplicationViewBase> (*make)(std::int32_t viewId, const SPageContext& context);
+    SHeaderHabits header {};
+};
+
+// All of them, in the order of the tree. A new page is a row of this table and a button in the menu of its parent.
+std::span<const SPageRow> GetPages();
+// Null when the control has no page with this number.
 std::unique_ptr<CApplicationViewBase> MakePage(std::int32_t viewId, const SPageContext& context);

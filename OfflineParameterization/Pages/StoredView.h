@@ -19,6 +19,7 @@ protected:
 
 private:
     const SPageContext& m_context;
+    const SPageRow m_page;
     CPageFields m_fields; // first, so that the Tab key comes to them first
     CPageFields m_header;
 };

@@ -18,7 +18,7 @@ struct SParameterPage {
 
 // A page that shows parameters of the device and writes those that the user has changed. It can be edited once all
 // values have come. What the user has entered stays through everything but Read, which takes it back. Most pages are
-// this class with tables of their own (MakeParameterView); the others override what is different.
+// this class with tables of their own; the others override what is different.
 class CParameterView : public CDeviceView {
 public:
     CParameterView(std::int32_t viewId, const SPageContext& context, const SParameterPage& page);
@@ -110,10 +110,3 @@ private:
     bool m_hasAskedAgain = false;
     bool m_isReadByUser = false; // who wants to know when it is done
 };
-
-// For a page that is its tables alone, in the table of its room: { 1506, MakeParameterView<ActuatorPage::Page> }
-template <const SParameterPage& Page>
-std::unique_ptr<CApplicationViewBase> MakeParameterView(std::int32_t viewId, const SPageContext& context)
-{
-    return std::make_unique<CParameterView>(viewId, context, Page);
-}

@@ -9,66 +9,7 @@
 
 #include <QApplication>
 
-#include <algorithm>
-#include <stdexcept>
-
-struct SHeaderRow {
-    std::int32_t viewId;
-    const char* title;
-    std::int32_t backView = 0; // 0: no button
-    const char* backTip = "";
-    bool asksModeFirst = false; // not only with the next refresh
-    bool needsService = false; // there is no way back while the device is out of service
-    bool hasDashboard = true;
-    bool asksFailureMode = true; // else the page itself does
-};
-
 namespace {
-
-constexpr SHeaderRow Rows[] = {
-    { .viewId = 1100, .title = "DASHBOARD", .hasDashboard = false },
-    { .viewId = 1200, .title = "ALARMS", .asksModeFirst = true },
-    { 1201, "DIGITAL OUTPUT ALARM CONFIGURATION", 1200, "TT_COM_BN_ALARMS", true },
-    { 1202, "DIAGNOSTIC ALARM CONFIGURATION", 1200, "TT_COM_BN_ALARMS", true },
-    { 1203, "ALARM ENABLING CONFIGURATION", 1200, "TT_COM_BN_ALARMS", true },
-    { .viewId = 1204,
-        .title = "ALARM INFORMATION",
-        .backView = 1200,
-        .backTip = "TT_COM_BN_ALARMS",
-        .asksModeFirst = true,
-        .hasDashboard = false },
-    { .viewId = 1300, .title = "DIAGNOSTICS", .asksModeFirst = true },
-    { 1301, "HISTOGRAM", 1300, "TT_COM_BN_DIAGNOSTICS" },
-    { 1302, "TRENDS", 1300, "TT_COM_BN_DIAGNOSTICS", true },
-    { 1303, "MULTI STEP TEST", 1300, "TT_COM_BN_DIAGNOSTICS", true },
-    { 1304, "RAMP TEST", 1300, "TT_COM_BN_DIAGNOSTICS", true },
-    { 1305, "PARTIAL STROKE TEST", 1300, "TT_COM_BN_DIAGNOSTICS", true, true },
-    { 1306, "DATA LOGGER", 1300, "TT_COM_BN_DIAGNOSTICS", true },
-    { 1307, "EVENT LOG", 1300, "TT_COM_BN_DIAGNOSTICS", true },
-    { .viewId = 1400, .title = "CALIBRATION", .asksModeFirst = true },
-    { 1401, "AUTOMATIC CALIBRATION", 1400, "TT_COM_BN_CALIBRATION" },
-    { 1402, "AUTOMATIC CALIBRATION SETTINGS", 1401, "TT_COM_BN_AUTO_CALIBRATION" },
-    { 1403, "PRESSURE SENSORS CALIBRATION", 1400, "TT_COM_BN_CALIBRATION" },
-    { 1404, "SETPOINT CURRENT CALIBRATION", 1400, "TT_SCAV_BN_BACK" },
-    { 1405, "TRANSMITTER CALIBRATION", 1400, "TT_COM_BN_CALIBRATION" },
-    { .viewId = 1500, .title = "CONFIGURATION" },
-    { 1501, "CUSTOM", 1500, "TT_COM_BN_CONFIGURATION" },
-    { 1502, "POSITIONER", 1501, "TT_COM_BN_CUSTOM", true },
-    { 1503, "TUNING", 1501, "TT_COM_BN_CUSTOM" },
-    { 1504, "UNITS", 1501, "TT_COM_BN_CUSTOM" },
-    { 1505, "INFORMATION", 1500, "TT_COM_BN_CONFIGURATION" },
-    { 1506, "ACTUATOR", 1505, "TT_COM_BN_INFORMATION" },
-    { 1507, "VALVE", 1505, "TT_COM_BN_INFORMATION" },
-    { 1508, "PB INFORMATION", 1505, "TT_COM_BN_INFORMATION" },
-    { 1509, "PB BLOCK INFORMATION", 1505, "TT_COM_BN_INFORMATION" },
-    { 1600, "WIZARDS", 1500, "TT_COM_BN_CONFIGURATION" },
-    { .viewId = 1601,
-        .title = "FAILURE MODE",
-        .backView = 1600,
-        .backTip = "TT_COM_BN_WIZARDS",
-        .asksModeFirst = true,
-        .asksFailureMode = false },
-};
 
 enum EField { AlarmLamp = 1, AlarmCount, LatestAlarm, FailureMode, Service, Mode, Title, Back, Dashboard, Sound };
 
@@ -93,7 +34,7 @@ label   3 137  4 140 14  chip TT_COM_ED_ACTALAR
 label   4 361  4  25 14  "F M" centre chipAlarm hidden TT_COM_ED_FAILMOD
 label   5 387  4  25 14  centre chipStrong TT_COM_ED_SERVSTATUS
 label   6 413  4  25 14  centre chipStrong TT_COM_ED_STPTMODE
-label   7  10 27 250 13  title
+label   7  10 27 250 13  title upper
 button  8 265 26  50 15  "Back" icon:233
 button  9 327 26  50 15  "Dashboard" TT_COM_BN_DASHBOARD
 button 10 389 26  50 15  TT_COM_BN_SOUND
@@ -102,37 +43,29 @@ button 10 389 26  50 15  TT_COM_BN_SOUND
 // The latest alarm and their number come with one read.
 enum EParameter : std::uint32_t { LatestAlarmId = 172, AlarmsInDevice = 173, ActualMode = 750 };
 
-const SHeaderRow& FindRow(std::int32_t viewId)
-{
-    const auto* row = std::ranges::find(Rows, viewId, &SHeaderRow::viewId);
-    if (row == std::end(Rows))
-        throw std::invalid_argument("There is no header for page " + std::to_string(viewId));
-    return *row;
-}
-
-SPageTable MakeTable(const SHeaderRow& row, const QSize& size)
+SPageTable MakeTable(const SPageRow& page, const QSize& size)
 {
     SPageTable table = ReadPageTable(Table);
     // On wide pages all but the alarms and the title stands at the right edge.
     const int shift = size.width() >= 500 ? size.width() - table.size.width() : 0;
     table.size = size;
-    if (row.viewId == DashboardView) {
+    if (page.viewId == DashboardView) {
         const SPageTable buttons = ReadPageTable(DashboardTable);
         table.fields.insert(table.fields.end(), buttons.fields.begin(), buttons.fields.end());
     }
     for (SPageField& field : table.fields) {
-        if (field.number == EField::Title && row.viewId == DashboardView)
+        if (field.number == EField::Title && page.viewId == DashboardView)
             field.place.width = 125;
         if (field.place.x >= 265)
             field.place.x += shift;
         if (field.number == EField::Title)
-            field.caption = QString::fromLatin1(row.title);
+            field.caption = QString::fromLatin1(page.GetTitle());
         if (field.number == EField::Back) {
-            field.isHidden = row.backView == 0;
-            field.tip = QString::fromLatin1(row.backTip);
+            field.isHidden = page.parent == 0;
+            field.tip = QString::fromLatin1(FindPage(GetPages(), page.parent).value().backTip);
         }
         if (field.number == EField::Dashboard)
-            field.isHidden = !row.hasDashboard;
+            field.isHidden = !page.header.hasDashboard;
     }
     return table;
 }
@@ -141,12 +74,12 @@ SPageTable MakeTable(const SHeaderRow& row, const QSize& size)
 
 CViewHeader::CViewHeader(std::int32_t viewId, QWidget& page, const QSize& size, const SPageContext& context)
     : m_context(context)
-    , m_row(FindRow(viewId))
-    , m_fields(page, MakeTable(m_row, size), context.controller.GetTextResource())
+    , m_page(FindPage(GetPages(), viewId).value())
+    , m_fields(page, MakeTable(m_page, size), context.controller.GetTextResource())
 {
     m_fields.SetSource({ AlarmLamp, AlarmCount, LatestAlarm }, AlarmsInDevice);
     m_fields.SetSource({ Service, Mode }, ActualMode);
-    m_fields.Get<CButton>(EField::Back).onClick = [this] { ShowView(m_context.controller, m_row.backView); };
+    m_fields.Get<CButton>(EField::Back).onClick = [this] { ShowView(m_context.controller, m_page.parent); };
     m_fields.Get<CButton>(EField::Dashboard).onClick = [this] { ShowView(m_context.controller, DashboardView); };
     m_fields.Get<CButton>(EField::Sound).onClick = [this] { ToggleSound(); };
     if (viewId != DashboardView)
@@ -158,17 +91,17 @@ CViewHeader::CViewHeader(std::int32_t viewId, QWidget& page, const QSize& size, 
 void CViewHeader::Activate()
 {
     Refresh();
-    if (m_row.asksFailureMode)
+    if (m_page.header.asksFailureMode)
         m_context.command.AskFailureMode();
     m_context.device.RequestRead(AlarmsInDevice);
-    if (m_row.asksModeFirst)
+    if (m_page.header.asksModeFirst)
         m_context.device.RequestRead(ActualMode);
 }
 
 void CViewHeader::RequestState()
 {
     m_context.device.RequestRead(AlarmsInDevice);
-    if (m_row.viewId != DashboardView) // which does it in its own time
+    if (m_page.viewId != DashboardView) // which does it in its own time
         m_context.device.RequestRead(ActualMode);
 }
 
@@ -211,7 +144,7 @@ void CViewHeader::Refresh()
     get(EField::AlarmCount).setText(QString::number(state.m_alarmIndication));
     get(EField::LatestAlarm).setText(state.m_alarmText);
     get(EField::FailureMode).setVisible(state.m_headerIndicatorShown);
-    m_fields.Get<CButton>(EField::Back).setEnabled(!m_row.needsService || state.m_inService);
+    m_fields.Get<CButton>(EField::Back).setEnabled(!m_page.header.needsService || state.m_inService);
     get(EField::Service).setText(state.m_serviceText);
     SetLookProperty(
         get(EField::Service), "kind", state.m_inService ? QStringLiteral("chipStrong") : QStringLiteral("chipWarning"));

@@ -4,7 +4,7 @@
 #include "UIFramework/Pages/PageFields.h"
 
 // The strip on top of the pages: the alarms, service state and mode of the device, the name of the page, and the
-// buttons Back, Dashboard and Sound. A page is a row of its table.
+// buttons Back, Dashboard and Sound.
 class CViewHeader {
 public:
     CViewHeader(std::int32_t viewId, QWidget& page, const QSize& size, const SPageContext& context);
@@ -23,7 +23,7 @@ private:
     void ToggleSound();
 
     const SPageContext& m_context;
-    const struct SHeaderRow& m_row;
+    const SPageRow m_page;
     CPageFields m_fields;
 };
 
