@@ -6,6 +6,8 @@
 #include "UIFramework/Pages/PageFields.h"
 #include "UIFramework/Widgets/Look.h"
 
+#include <QTreeWidgetItem>
+
 void CWindowFace::BuildNavigationLayout()
 {
     InitActionArea();
