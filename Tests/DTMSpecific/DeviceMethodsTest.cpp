@@ -1,4 +1,5 @@
 #include "DTM/Communication/Profibus/DPV1AccessSynchron.h"
+#include "DTM/Communication/Profibus/ProfibusPAUtilities.h"
 #include "DTM/Communication/Provider/CommunicationProvider.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"

@@ -1,3 +1,4 @@
+#include "DTM/Communication/Profibus/ProfibusPAUtilities.h"
 #include "DTM/Documents/DeviceType.h"
 #include "DTM/Foundation/Paths.h"
 #include "DTMSpecific/Y6DeviceModel.h"

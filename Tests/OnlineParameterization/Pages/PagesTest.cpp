@@ -1,5 +1,6 @@
 #include "DTM/Foundation/TimeLimits.h"
 #include "Tests/OnlineParameterization/Pages/OpenedPages.h"
+#include "UIFramework/Display/SharedIcon.h"
 
 namespace {
 

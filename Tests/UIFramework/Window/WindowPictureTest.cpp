@@ -2,6 +2,7 @@
 #include "Platform/Files/Files.h"
 #include "Tests/UIFramework/Picture.h"
 #include "Tests/UIFramework/Window/TestControl.h"
+#include "UIFramework/Areas/IdentificationArea.h"
 #include "UIFramework/Display/SharedIcons.h"
 #include "UIFramework/Pages/PageFields.h"
 #include "UIFramework/Widgets/Look.h"
