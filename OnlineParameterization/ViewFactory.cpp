@@ -70,7 +70,7 @@ constexpr SPageRow Pages[] = {
     { { 1306, 1300, "Data Logger" }, MakeView<CDataLoggerView>, { .asksModeFirst = true } },
     { { 1307, 1300, "Event Log" }, MakeView<CEventLogView>, { .asksModeFirst = true } },
 
-    { { 1400, 0, "Calibration", "TT_COM_BN_CALIBRATION" }, MakeView<CMenuView> },
+    { { 1400, 0, "Calibration", "TT_COM_BN_CALIBRATION" }, MakeView<CMenuView>, { .asksModeFirst = true } },
     { { 1401, 1400, "Automatic Calibration", "TT_COM_BN_AUTO_CALIBRATION" }, MakeView<CAutomaticCalibrationView> },
     { { 1402, 1401, "Automatic Calibration Settings", "", "AUTOMATIC CALIBRATION SETTINGS" },
         MakeView<CParameterView, CalibrationSettingsPage::Page> },
