@@ -17,17 +17,7 @@ constexpr int MostQuestions = TimeLimit::Silence / LongestAnswer;
 constexpr int MostAborts = 60;
 const _bstr_t Context = u"DeviceCommand"; // of the writes
 
-// The device only tells something: its state, the settings of an alarm, results.
-bool IsQuestion(std::uint32_t number)
-{
-    constexpr std::pair<std::uint32_t, std::uint32_t> Questions[] = { { 22, 23 }, { 26, 26 }, { 29, 31 }, { 39, 39 },
-        { CDeviceCommand::AskFailureModeCommand, CDeviceCommand::AskFailureModeCommand }, { 47, 47 }, { 51, 56 },
-        { 192, 203 } };
-    return std::ranges::any_of(
-        Questions, [=](const auto& range) { return number >= range.first && number <= range.second; });
-}
-
-bool IsOrder(std::uint32_t number) { return number != CDeviceCommand::AbortCommand && !IsQuestion(number); }
+bool IsOrder(std::uint32_t number) { return number != DeviceCommand::Abort && !DeviceCommand::IsQuestion(number); }
 
 std::uint32_t ToNumber(const QString& value) { return value.toUInt(); } // 0 when it is not known
 
@@ -49,7 +39,7 @@ CDeviceCommand::CCaller::~CCaller()
 void CDeviceCommand::Stop()
 {
     std::deque<SCommand> aborts = std::exchange(m_waiting, {});
-    std::erase_if(aborts, [](const SCommand& command) { return command.number != AbortCommand; });
+    std::erase_if(aborts, [](const SCommand& command) { return command.number != DeviceCommand::Abort; });
     m_failureModeAsker.reset();
     if (IsAbortDue())
         WriteAgain();
@@ -69,7 +59,7 @@ void CDeviceCommand::StartTimer(CClock::Duration period, void (CDeviceCommand::*
 
 bool CDeviceCommand::Send(const SCommand& command)
 {
-    if (IsQuestion(command.number) ? !m_device.IsReady() : !m_device.IsEditAllowed())
+    if (DeviceCommand::IsQuestion(command.number) ? !m_device.IsReady() : !m_device.IsEditAllowed())
         return false;
     m_waiting.push_back(command);
     m_waiting.back().time = m_clock.GetElapsed();
@@ -134,7 +124,7 @@ bool CDeviceCommand::Abort(const SCommand& abort)
         return false;
     // All that waits is dropped, but not an abort of something else.
     const auto endsOther = [&](const SCommand& command) {
-        return command.number == AbortCommand && command.parameter != abort.parameter;
+        return command.number == DeviceCommand::Abort && command.parameter != abort.parameter;
     };
     const auto rest = std::stable_partition(m_waiting.begin(), m_waiting.end(), endsOther);
     const std::deque<SCommand> dropped(rest, m_waiting.end());
@@ -157,11 +147,11 @@ bool CDeviceCommand::Abort(const SCommand& abort)
 
 void CDeviceCommand::Drop(const CCaller* caller)
 {
-    std::erase_if(
-        m_waiting, [&](const SCommand& command) { return command.caller == caller && command.number != AbortCommand; });
+    std::erase_if(m_waiting,
+        [&](const SCommand& command) { return command.caller == caller && command.number != DeviceCommand::Abort; });
     if (m_failureModeAsker == caller)
         m_failureModeAsker.emplace(nullptr);
-    const bool isLast = m_last.caller == caller && m_last.number != AbortCommand;
+    const bool isLast = m_last.caller == caller && m_last.number != DeviceCommand::Abort;
     for (SCommand* command : { &m_last, &m_running }) {
         if (command->caller == caller)
             command->caller = nullptr;
@@ -193,13 +183,13 @@ void CDeviceCommand::Write(const SCommand& command)
     m_stage = EStage::Writing; // until the DTM tells its end: a silent device takes seconds
     StopTimer();
     // An abort is then written again; another command has been replaced by that of another user interface.
-    if (command.number == AbortCommand)
+    if (command.number == DeviceCommand::Abort)
         StartTimer(TimeLimit::Silence, &CDeviceCommand::OnRefused);
     else
         StartTimer(TimeLimit::Write, &CDeviceCommand::OnWritten);
     const bool isRequested = LogFailureOf(u"A command could not be given to the device.", HERE, [&] {
         EnterRecord(command);
-        m_device.RequestWrite(command.parameter, Context, command.number == AbortCommand);
+        m_device.RequestWrite(command.parameter, Context, command.number == DeviceCommand::Abort);
     });
     if (!isRequested)
         OnRefused();
@@ -224,15 +214,16 @@ void CDeviceCommand::EnterRecord(const SCommand& command) const
 
 void CDeviceCommand::OnWriteEnded()
 {
-    const bool isAbort = m_last.number == AbortCommand;
+    const bool isAbort = m_last.number == DeviceCommand::Abort;
     const std::optional<bool> isWritten = m_device.IsWritten(m_last.parameter);
     // The news may be that of an earlier write, or of a command of another user interface: the abort still has to come.
-    const bool isOther = isAbort && isWritten == true && ToNumber(m_device.GetValue(m_last.parameter)) != AbortCommand;
+    const bool isOther
+        = isAbort && isWritten == true && ToNumber(m_device.GetValue(m_last.parameter)) != DeviceCommand::Abort;
     if (!isWritten || isOther)
         return;
     if (*isWritten)
         OnWritten();
-    else if (isAbort || IsQuestion(m_last.number))
+    else if (isAbort || DeviceCommand::IsQuestion(m_last.number))
         OnRefused();
     else
         AwaitAnswer(EStage::Doubtful);
@@ -242,7 +233,7 @@ void CDeviceCommand::OnWritten()
 {
     if (m_last.parameter == RequestParameter) {
         AwaitAnswer(EStage::Written);
-        if (m_last.number == AbortCommand)
+        if (m_last.number == DeviceCommand::Abort)
             EndAll(m_last.caller);
         return;
     }
@@ -256,7 +247,7 @@ void CDeviceCommand::OnRefused()
 {
     StopTimer();
     const SCommand refused = m_last;
-    if (refused.number == AbortCommand && ++m_attempts < MostAborts) {
+    if (refused.number == DeviceCommand::Abort && ++m_attempts < MostAborts) {
         // The valve has to stop: nothing else goes out before. The user is told at once.
         StartTimer(LongestAnswer, &CDeviceCommand::WriteAgain);
         if (m_attempts > 1)
@@ -315,7 +306,7 @@ void CDeviceCommand::ReadAnswer()
     const bool isBegun = answer.command == m_last.number && answer.status == EStatus::InProgress;
     if (m_stage == EStage::Doubtful && !isBegun)
         OnRefused();
-    const bool isAsking = IsAsking() && IsQuestion(m_last.number) && answer.command == m_last.number;
+    const bool isAsking = IsAsking() && DeviceCommand::IsQuestion(m_last.number) && answer.command == m_last.number;
     // Not every device gives a status to what it only tells: then it has had time enough.
     if (isAsking && answer.status == EStatus::Clear && m_attempts > 1)
         answer.status = EStatus::Finished;
@@ -326,7 +317,7 @@ void CDeviceCommand::ReadAnswer()
         return; // it is asked for again
     const std::pair heard(answer.command, answer.status);
     const bool isNews = std::exchange(m_heard, heard) != heard;
-    if (answer.command == AskFailureModeCommand && answer.status != EStatus::InProgress)
+    if (answer.command == DeviceCommand::AskFailureMode && answer.status != EStatus::InProgress)
         m_state.m_headerIndicatorShown = answer.argument == 1;
     // What was not sent has no answer, even if the device remembers one to an earlier command of the same number.
     if (m_stage != EStage::Idle && answer.command == m_last.number) {
@@ -338,7 +329,7 @@ void CDeviceCommand::ReadAnswer()
             m_running = { .number = answer.command };
         TakeAnswer(m_running, answer);
     }
-    if (answer.command == AbortCommand && answer.status != EStatus::InProgress)
+    if (answer.command == DeviceCommand::Abort && answer.status != EStatus::InProgress)
         EndAll(nullptr); // it may be another user interface's
     AskFailureModeNow(answer.status, isNews);
     SendNext();
@@ -401,5 +392,5 @@ void CDeviceCommand::AskFailureModeNow(EStatus status, bool isNews)
     if (isNews)
         AskFailureMode(*asker);
     else
-        m_waiting.push_back({ .number = AskFailureModeCommand, .caller = *asker });
+        m_waiting.push_back({ .number = DeviceCommand::AskFailureMode, .caller = *asker });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DTMSpecific/Parameters/DeviceCommands.h"
 #include "OnlineParameterization/DeviceAccess.h"
 #include "OnlineParameterization/DeviceUIState.h"
 #include "UIFramework/Control/Timer.h"
@@ -15,7 +16,7 @@
 // of them and of no others:
 //
 //     CDeviceCommand::CCaller m_caller { GetContext().command, [this](const auto& reply) { Show(reply); } };
-//     m_caller.Send(33);
+//     m_caller.Send(DeviceCommand::EnterFailureMode);
 //
 // What takes its time in the device is rather a matter for CDeviceProcedure, results one for CFrameUpload.
 //
@@ -40,7 +41,6 @@ public:
         bool IsFinished() const { return outcome == EOutcome::Answered && status == EStatus::Finished; }
         bool IsInProgress() const { return outcome == EOutcome::Answered && status == EStatus::InProgress; }
     };
-    enum ENumber : std::uint32_t { AskFailureModeCommand = 44, ContinueCommand = 254, AbortCommand = 255 };
 
     class CCaller {
     public:
@@ -53,9 +53,9 @@ public:
         // the rest for those who may edit.
         bool Send(std::uint32_t number, double argument = 0) { return m_command.Send({ number, argument, this }); }
         // Drops what waits, whoever has sent it, and is repeated until the device has it.
-        bool Abort() { return m_command.Abort({ AbortCommand, 0, this }); }
+        bool Abort() { return m_command.Abort({ DeviceCommand::Abort, 0, this }); }
         // For what ends by a parameter of its own, which also tells the end: a reply comes only when it is refused.
-        bool AbortBy(std::uint32_t parameter) { return m_command.Abort({ AbortCommand, 0, this, parameter }); }
+        bool AbortBy(std::uint32_t parameter) { return m_command.Abort({ DeviceCommand::Abort, 0, this, parameter }); }
         // Its own commands that have not gone out yet are forgotten, and it hears no more of the others.
         void Drop() { m_command.Drop(this); }
         // From now on it also hears of these when they run in the device, whoever has sent them.
@@ -106,7 +106,7 @@ public:
     // What waits is dropped, but every abort that the device does not have yet is sent once more.
     void Stop();
     // The device does not have it yet: what it shall end may go on.
-    bool IsAbortDue() const { return m_stage == EStage::Writing && m_last.number == AbortCommand; }
+    bool IsAbortDue() const { return m_stage == EStage::Writing && m_last.number == DeviceCommand::Abort; }
     // From the edit model, before the pages hear it.
     void OnUpdateUI(std::int32_t kind, const _bstr_t& data);
 

@@ -15,6 +15,7 @@
 #include "DTMCore/Device/CommandQueue.h"
 #include "DTMCore/Device/DeviceIdentity.h"
 #include "DTMCore/Device/ModuleConfiguration.h"
+#include "DTMSpecific/Parameters/DeviceCommands.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DeviceModel/Commands/CommunicationOptimizer.h"
 #include "DeviceModel/Common/Communication.h"
@@ -35,15 +36,6 @@
 namespace {
 
 constexpr std::int32_t FirstDeviceSource = 0; // the other one is the online store
-
-// Commands with which the user interface asks the device again and again: they change nothing.
-bool IsQuestion(std::uint32_t command)
-{
-    constexpr std::pair<std::uint32_t, std::uint32_t> Questions[]
-        = { { 22, 23 }, { 26, 26 }, { 29, 31 }, { 39, 39 }, { 44, 44 }, { 47, 47 }, { 51, 56 }, { 192, 203 } };
-    return std::ranges::any_of(
-        Questions, [=](const auto& range) { return command >= range.first && command <= range.second; });
-}
 
 std::vector<std::uint32_t> ReadIdentifiers(const _bstr_t& text)
 {
@@ -342,7 +334,8 @@ void CEditSessions::LogWrites(const std::vector<SWrittenValue>& values)
             || parameterId == CalibrationCommandCompletion;
     };
     if (std::ranges::any_of(values, [&](const SWrittenValue& value) {
-            return value.parameterId == CalibrationCommandRequest && IsQuestion(CConversions::ToUInt(value.after, 10));
+            return value.parameterId == CalibrationCommandRequest
+                && DeviceCommand::IsQuestion(CConversions::ToUInt(value.after, 10));
         }))
         return;
     IAuditService& audit = *m_model.GetAuditService();

@@ -4,6 +4,7 @@
 #include "DTM/Foundation/TimeLimits.h"
 #include "DTMSpecific/Methods/DeviceMethod.h"
 #include "DTMSpecific/Parameters/BlockMode.h"
+#include "DTMSpecific/Parameters/DeviceCommands.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
 
@@ -14,8 +15,6 @@ using namespace ParameterId;
 using enum EMethodCommand;
 
 namespace {
-
-enum ECalibrationCommand : std::int32_t { FindEndPositions = 2, Tune = 3, SearchLeakage = 4, Stop = 255 };
 
 enum ECalibrationStatus : std::uint8_t {
     TravelDone = 0, // after the tuning: everything
@@ -89,7 +88,7 @@ public:
     }
 
     // Answers the status that the device ends the step with, unless that is a failure. The texts explain the step.
-    std::uint8_t Do(ECalibrationCommand command, std::initializer_list<std::int32_t> textNumbers);
+    std::uint8_t Do(SelfCalibration::ECommand command, std::initializer_list<std::int32_t> textNumbers);
     // True once it has tuned itself, or was to, in the latest step.
     bool HasTuned() const { return m_hasTuned; }
 
@@ -99,7 +98,7 @@ public:
 private:
     using Clock = std::chrono::steady_clock;
 
-    void Order(ECalibrationCommand command);
+    void Order(SelfCalibration::ECommand command);
     void ReadStatus() { m_status = m_method.Read(ReadSelfCalibrationStatus, Trans1SelfCalibrationStatus); }
     // Reads the status until the condition is met; false when the time is over.
     template <class Condition> bool Await(Clock::time_point end, const Condition& isMet);
@@ -120,11 +119,11 @@ private:
     bool m_hasTuned = false;
 };
 
-void CSelfCalibration::Order(ECalibrationCommand command)
+void CSelfCalibration::Order(SelfCalibration::ECommand command)
 {
     m_mayMove = true; // also when the answer is lost
     m_method.Write(WriteSelfCalibrationCommand, Trans1SelfCalibrationCmd, command);
-    m_mayMove = command != Stop;
+    m_mayMove = command != SelfCalibration::Stop;
 }
 
 template <class Condition> bool CSelfCalibration::Await(Clock::time_point end, const Condition& isMet)
@@ -147,18 +146,18 @@ void CSelfCalibration::StopFormerRun()
     ReadStatus();
     if (!IsAtWork(m_status))
         return;
-    Order(Stop);
+    Order(SelfCalibration::Stop);
     if (!Await(Clock::now() + TimeLimit::Beginning, [this] { return !IsAtWork(m_status); }))
         Fail(DidNotBegin);
 }
 
-std::uint8_t CSelfCalibration::Do(ECalibrationCommand command, std::initializer_list<std::int32_t> textNumbers)
+std::uint8_t CSelfCalibration::Do(SelfCalibration::ECommand command, std::initializer_list<std::int32_t> textNumbers)
 {
     m_method.Pause(0); // the user may have thought better of it since the last page
     if (!m_deadline)
         StopFormerRun();
     const std::uint8_t former = m_status;
-    m_hasTuned = command == Tune;
+    m_hasTuned = command == SelfCalibration::Tune;
     Order(command);
     m_connection = m_method.GetConnectionNumber();
     if (!Await(Clock::now() + std::min<Clock::duration>(TimeLimit::Beginning, m_limit),
@@ -190,7 +189,7 @@ std::uint8_t CSelfCalibration::Do(ECalibrationCommand command, std::initializer_
 bool CSelfCalibration::StopValve()
 {
     // Whoever failed to write has reported it.
-    return !m_mayMove || !CaptureFailure(HERE, [this] { Order(Stop); }).HasError();
+    return !m_mayMove || !CaptureFailure(HERE, [this] { Order(SelfCalibration::Stop); }).HasError();
 }
 
 void CSelfCalibration::Fail(std::int32_t textNumber)
@@ -259,11 +258,11 @@ void CalibrateValve(CDeviceMethod& method, std::chrono::milliseconds limit)
     calibration.Follow([&] {
         TakeOutOfService(method, 3);
         EnterValve(method);
-        std::uint8_t status = calibration.Do(FindEndPositions, { 15 });
+        std::uint8_t status = calibration.Do(SelfCalibration::FindEndPositions, { 15 });
         if (status == TravelDone)
-            status = calibration.Do(SearchLeakage, { 16 });
+            status = calibration.Do(SelfCalibration::SearchLeakage, { 16 });
         if (status == IsTight || status == Leaks)
-            status = calibration.Do(Tune, { status == IsTight ? 21 : 22, 23 });
+            status = calibration.Do(SelfCalibration::Tune, { status == IsTight ? 21 : 22, 23 });
         calibration.PutIntoService(status == IsCalibrated || (status == TravelDone && calibration.HasTuned()));
     });
 }
@@ -275,6 +274,6 @@ void CalibrateTravel(CDeviceMethod& method, std::chrono::milliseconds limit)
     CSelfCalibration calibration(method, { .firstError = 5, .firstEnding = 9 }, limit);
     calibration.Follow([&] {
         TakeOutOfService(method, 3);
-        calibration.PutIntoService(calibration.Do(FindEndPositions, { 4 }) == TravelDone);
+        calibration.PutIntoService(calibration.Do(SelfCalibration::FindEndPositions, { 4 }) == TravelDone);
     });
 }

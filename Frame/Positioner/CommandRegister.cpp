@@ -1,5 +1,7 @@
 #include "Frame/Positioner/CommandRegister.h"
 
+#include "DTMSpecific/Parameters/DeviceCommands.h"
+
 #include <algorithm>
 
 namespace {
@@ -16,39 +18,10 @@ constexpr SDevicePlace TransmitterStatus { Positioner, 165, 5 };
 constexpr std::uint8_t AlarmEnables = 212;
 constexpr std::uint8_t FirstResults = 186;
 
-enum ERequest : std::uint8_t {
-    Calibrate = 10, // all in turn; its phases are followed by their own status
-    TransmitterOnline = 13,
-    StartSteps = 21,
-    StepPositions = 22,
-    StepVectors = 23,
-    StartRamp = 24,
-    StartRoundTrip = 25,
-    RampPositions = 26,
-    StartStroke = 28,
-    StrokePositions = 29,
-    StrokeVectors = 30,
-    TravelHistogram = 31,
-    EnterFailureMode = 33,
-    LeaveFailureMode = 34,
-    LowerTransmitterValue = 36,
-    UpperTransmitterValue = 37,
-    TransmitterOffline = 38,
-    EventLog = 39,
-    AskFailureMode = 44,
-    AskAlarmSettings = 47,
-    FirstAlarmEnables = 51,
-    LastAlarmEnables = 56,
-    FirstTrend = 192,
-    LastTrend = 203,
-    Continue = 254,
-    EndAll = 255
-};
-
 // The words lie one after another in several records.
 void PutResults(CDeviceMemory& memory, std::uint8_t request, std::size_t frame, const std::vector<std::int16_t>& words)
 {
-    const std::size_t dataWords = request == EventLog ? 60 : 61; // no event lies in two frames
+    const std::size_t dataWords = request == DeviceCommand::AskEventLog ? 60 : 61; // no event lies in two frames
     constexpr std::size_t RecordWords = 12;
     const std::size_t begin = std::min(frame * dataWords, words.size());
     const std::size_t end = std::min(begin + dataWords, words.size());
@@ -70,20 +43,20 @@ constexpr struct SCalibrationStep {
     float largest;
     bool isPressure = false;
 } CalibrationSteps[] = {
-    { 1, 100, 1000, true }, // supply pressure
-    { 2, 0, 100, true },
-    { 3, 100, 1000, true }, // C+
-    { 4, 0, 100, true },
-    { 5, 100, 1000, true }, // C-
-    { 6, 0, 100, true },
-    { 7, 16, 24 }, // setpoint current
-    { 8, 0, 8 },
-    { 14, 16, 24 }, // transmitter current
-    { 15, 0, 8 },
-    { 16, 16, 24 }, // a little more
-    { 17, 16, 24 }, // or less
-    { 18, 0, 8 },
-    { 19, 0, 8 },
+    { DeviceCommand::CalibrateSupplyUpper, 100, 1000, true },
+    { DeviceCommand::CalibrateSupplyLower, 0, 100, true },
+    { DeviceCommand::CalibrateCplusUpper, 100, 1000, true },
+    { DeviceCommand::CalibrateCplusLower, 0, 100, true },
+    { DeviceCommand::CalibrateCminusUpper, 100, 1000, true },
+    { DeviceCommand::CalibrateCminusLower, 0, 100, true },
+    { DeviceCommand::CalibrateSetpointUpper, 16, 24 },
+    { DeviceCommand::CalibrateSetpointLower, 0, 8 },
+    { DeviceCommand::CalibrateTransmitterUpper, 16, 24 },
+    { DeviceCommand::CalibrateTransmitterLower, 0, 8 },
+    { DeviceCommand::RaiseTransmitterUpper, 16, 24 },
+    { DeviceCommand::ReduceTransmitterUpper, 16, 24 },
+    { DeviceCommand::RaiseTransmitterLower, 0, 8 },
+    { DeviceCommand::ReduceTransmitterLower, 0, 8 },
 };
 
 bool IsInService(const CDeviceMemory& memory)
@@ -100,8 +73,8 @@ void CCommandRegister::Execute(const SDevice& device, double stepTime)
     const auto request = memory.Get<std::uint8_t>(Request);
     // A calibration can wait for the user more than once.
     const bool isWaiting = device.calibration.GetState() == CSelfCalibration::EState::Waits;
-    const bool isRunning = request != 0 && request == m_running && !(request == Continue && isWaiting);
-    const bool isAborted = request == EndAll
+    const bool isRunning = request != 0 && request == m_running && !(request == DeviceCommand::Continue && isWaiting);
+    const bool isAborted = request == DeviceCommand::Abort
         || (isRunning && memory.Get<std::uint8_t>(Status) == static_cast<std::uint8_t>(EStatus::Aborted));
     memory.Put<std::uint16_t>(Completion, 0);
     if (isAborted) {
@@ -140,7 +113,7 @@ void CCommandRegister::Advance(const SDevice& device, double time, double positi
             device.history.AddEvent(EDeviceEvent::TestFinished);
             outcome.emplace();
         }
-    } else if (m_running == Calibrate || m_running == Continue) {
+    } else if (m_running == DeviceCommand::CalibrateItself || m_running == DeviceCommand::Continue) {
         outcome = GetOutcome(device.calibration);
     } else {
         m_rest -= time;
@@ -166,7 +139,7 @@ void CCommandRegister::AwaitStroke(const SDevice& device, double time)
         return;
     m_strokeAge = 0;
     StartTest(device, GetStrokeProfile(memory));
-    m_running = StartStroke;
+    m_running = DeviceCommand::StartStroke;
     m_isOwnTest = true;
 }
 
@@ -178,7 +151,8 @@ void CCommandRegister::StartTest(const SDevice& device, SetpointProfile profile)
 
 bool CCommandRegister::IsTesting() const
 {
-    return m_running == StartSteps || m_running == StartRamp || m_running == StartRoundTrip || m_running == StartStroke;
+    return m_running == DeviceCommand::StartSteps || m_running == DeviceCommand::StartRamp
+        || m_running == DeviceCommand::StartRoundTrip || m_running == DeviceCommand::StartStroke;
 }
 
 std::optional<double> CCommandRegister::GetSetpoint() const
@@ -219,46 +193,46 @@ CCommandRegister::SOutcome CCommandRegister::Answer(const SDevice& device, std::
     switch (request) {
     case 0:
         return { EStatus::Clear, EResponse::None };
-    case StepPositions:
-    case RampPositions:
-    case StrokePositions:
+    case DeviceCommand::AskStepPositions:
+    case DeviceCommand::AskRampPositions:
+    case DeviceCommand::AskStrokePositions:
         return putResults(m_test.GetPositions());
-    case StepVectors:
+    case DeviceCommand::AskStepVectors:
         return putResults(m_test.GetStepVectors());
-    case StrokeVectors:
+    case DeviceCommand::AskStrokeVectors:
         return putResults({ m_test.GetT63() });
-    case TravelHistogram:
+    case DeviceCommand::AskTravelHistogram:
         return putResults(device.history.GetHistogram());
-    case EventLog:
+    case DeviceCommand::AskEventLog:
         return putResults(device.history.GetEvents());
-    case EnterFailureMode:
-    case LeaveFailureMode:
-        m_isInFailureMode = request == EnterFailureMode;
+    case DeviceCommand::EnterFailureMode:
+    case DeviceCommand::LeaveFailureMode:
+        m_isInFailureMode = request == DeviceCommand::EnterFailureMode;
         return {};
-    case AskFailureMode:
+    case DeviceCommand::AskFailureMode:
         memory.Put(Argument, m_isInFailureMode ? 1.0F : 0.0F);
         return {};
-    case AskAlarmSettings:
+    case DeviceCommand::AskAlarmSettings:
         device.alarms.LoadSettings(memory, static_cast<std::uint8_t>(frame));
         return {};
-    case TransmitterOnline:
-    case TransmitterOffline:
-        memory.Put<std::uint8_t>(TransmitterStatus, request == TransmitterOnline);
+    case DeviceCommand::PutTransmitterOnline:
+    case DeviceCommand::TakeTransmitterOffline:
+        memory.Put<std::uint8_t>(TransmitterStatus, request == DeviceCommand::PutTransmitterOnline);
         return {};
-    case LowerTransmitterValue:
-    case UpperTransmitterValue:
+    case DeviceCommand::SelectTransmitterLower:
+    case DeviceCommand::SelectTransmitterUpper:
         return {};
     default:
         break;
     }
-    if (request >= FirstAlarmEnables && request <= LastAlarmEnables) {
-        const int part = request - FirstAlarmEnables; // 16 alarms each
+    if (request >= DeviceCommand::AskFirstAlarmEnables && request <= DeviceCommand::AskLastAlarmEnables) {
+        const int part = request - DeviceCommand::AskFirstAlarmEnables; // 16 alarms each
         const auto record = static_cast<std::uint8_t>(AlarmEnables + part / 2);
         memory.Put(Completion, memory.Get<std::uint16_t>({ Positioner, record, part % 2 == 0 ? 2U : 0U }));
         return {};
     }
-    if (request >= FirstTrend && request <= LastTrend) {
-        const std::size_t trend = request - FirstTrend;
+    if (request >= DeviceCommand::AskFirstTrend && request <= DeviceCommand::AskLastTrend) {
+        const std::size_t trend = request - DeviceCommand::AskFirstTrend;
         PutResults(memory, request, 0, device.history.GetTrend(trend / 4, trend % 4));
         return {};
     }
@@ -268,13 +242,13 @@ CCommandRegister::SOutcome CCommandRegister::Answer(const SDevice& device, std::
 CCommandRegister::SOutcome CCommandRegister::Begin(const SDevice& device, std::uint8_t request, float argument)
 {
     const CDeviceMemory& memory = device.memory;
-    if (request == Continue)
+    if (request == DeviceCommand::Continue)
         return device.calibration.Continue() ? SOutcome { EStatus::InProgress }
                                              : SOutcome { EStatus::Failed, EResponse::InvalidSelection };
     if (m_running != 0 || device.calibration.GetState() == CSelfCalibration::EState::Runs)
         return { EStatus::Failed, EResponse::Busy };
-    const bool needsFreeValve
-        = request == Calibrate || request == StartSteps || request == StartRamp || request == StartRoundTrip;
+    const bool needsFreeValve = request == DeviceCommand::CalibrateItself || request == DeviceCommand::StartSteps
+        || request == DeviceCommand::StartRamp || request == DeviceCommand::StartRoundTrip;
     if (needsFreeValve && IsInService(memory))
         return { EStatus::Failed, EResponse::Busy };
     const auto start = [&](SetpointProfile profile) {
@@ -282,15 +256,15 @@ CCommandRegister::SOutcome CCommandRegister::Begin(const SDevice& device, std::u
         return SOutcome { EStatus::InProgress };
     };
     switch (request) {
-    case Calibrate:
-        device.calibration.Execute(Calibrate);
+    case DeviceCommand::CalibrateItself:
+        device.calibration.Execute(SelfCalibration::DoAll);
         return { EStatus::InProgress };
-    case StartSteps:
+    case DeviceCommand::StartSteps:
         return start(GetStepProfile(memory));
-    case StartRamp:
-    case StartRoundTrip:
-        return start(GetRampProfile(memory, request == StartRoundTrip));
-    case StartStroke:
+    case DeviceCommand::StartRamp:
+    case DeviceCommand::StartRoundTrip:
+        return start(GetRampProfile(memory, request == DeviceCommand::StartRoundTrip));
+    case DeviceCommand::StartStroke:
         return start(GetStrokeProfile(memory));
     default:
         break;

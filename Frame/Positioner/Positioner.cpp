@@ -1,5 +1,7 @@
 #include "Frame/Positioner/Positioner.h"
 
+#include "DTMSpecific/Parameters/DeviceCommands.h"
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -188,11 +190,10 @@ void CPositioner::Command()
 
 void CPositioner::Calibrate()
 {
-    constexpr std::uint8_t Stop = 255;
     const auto command = m_records.Get<std::uint8_t>(CalibrationCommand);
     const auto mode = m_records.Get<std::uint8_t>({ Output, Modes });
     const bool isInUse = mode == Automatic || mode == RemoteCascade;
-    if (isInUse && command != Stop)
+    if (isInUse && command != SelfCalibration::Stop)
         m_calibration.Refuse(command);
     else
         m_calibration.Execute(command);

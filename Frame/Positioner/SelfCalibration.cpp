@@ -1,11 +1,11 @@
 #include "Frame/Positioner/SelfCalibration.h"
 
+#include "DTMSpecific/Parameters/DeviceCommands.h"
+
 #include <algorithm>
 #include <iterator>
 
 namespace {
-
-enum ECommand : std::uint8_t { FindEndPositions = 2, Tune = 3, SearchLeakage = 4, DoAll = 10, Stop = 255 };
 
 enum EStatus : std::uint8_t {
     TravelDone = 0,
@@ -61,7 +61,7 @@ void CSelfCalibration::Enter(std::uint8_t status)
 
 bool CSelfCalibration::Execute(std::uint8_t command)
 {
-    if (command == Stop) {
+    if (command == SelfCalibration::Stop) {
         Enter(NotCalibrated);
         return true;
     }
@@ -69,16 +69,16 @@ bool CSelfCalibration::Execute(std::uint8_t command)
         return false;
     const bool goesOn = m_isWhole && (m_status == TravelDone || m_status == Leaks);
     switch (command) {
-    case FindEndPositions:
-    case DoAll:
-        m_isWhole = command == DoAll;
+    case SelfCalibration::FindEndPositions:
+    case SelfCalibration::DoAll:
+        m_isWhole = command == SelfCalibration::DoAll;
         Enter(TravelRuns);
         return true;
-    case SearchLeakage:
+    case SelfCalibration::SearchLeakage:
         m_isWhole = goesOn;
         Enter(SearchesLeakage);
         return true;
-    case Tune:
+    case SelfCalibration::Tune:
         m_isWhole = goesOn;
         Enter(TunesPulses);
         return true;
@@ -103,7 +103,8 @@ void CSelfCalibration::Abort()
 
 void CSelfCalibration::Refuse(std::uint8_t command)
 {
-    if (GetState() != EState::Runs && command >= FindEndPositions && command <= SearchLeakage)
+    if (GetState() != EState::Runs && command >= SelfCalibration::FindEndPositions
+        && command <= SelfCalibration::SearchLeakage)
         Enter(NotCalibrated);
 }
 

@@ -6,7 +6,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr std::uint32_t AskFirstFrame = 51;
 constexpr std::uint32_t BitsOfFrame = 16;
 constexpr std::uint32_t BitsOfWord = 32;
 constexpr auto UntilNextAttempt = TimeLimit::Telegram + 2s; // what was asked last has failed by then
@@ -43,7 +42,7 @@ void CAlarmEnables::Ask()
         m_pause.CallOnce(UntilNextAttempt, [this] { Ask(); });
         onSilence();
     });
-    m_caller.Send(AskFirstFrame + m_frame);
+    m_caller.Send(DeviceCommand::AskFirstAlarmEnables + m_frame);
 }
 
 void CAlarmEnables::OnReply(const CDeviceCommand::SReply& reply)
@@ -51,7 +50,7 @@ void CAlarmEnables::OnReply(const CDeviceCommand::SReply& reply)
     if (!m_silence.IsRunning())
         return;
     if (!reply.IsFinished())
-        return m_pause.CallOnce(500ms, [this] { m_caller.Send(AskFirstFrame + m_frame); });
+        return m_pause.CallOnce(500ms, [this] { m_caller.Send(DeviceCommand::AskFirstAlarmEnables + m_frame); });
     for (std::uint32_t bit = 0; bit < BitsOfFrame; ++bit)
         m_enables.set(m_frame * BitsOfFrame + bit, (reply.completion >> bit & 1) != 0);
     if (++m_frame < Count / BitsOfFrame)

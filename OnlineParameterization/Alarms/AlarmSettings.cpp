@@ -11,11 +11,10 @@ CAlarmSettings::CAlarmSettings(CDeviceView& page)
 
 void CAlarmSettings::Read(std::uint32_t alarm)
 {
-    constexpr std::uint32_t AskSettings = 47;
     m_caller.Drop();
     m_alarm = alarm;
     m_isReady = false;
-    m_caller.Send(AskSettings, alarm);
+    m_caller.Send(DeviceCommand::AskAlarmSettings, alarm);
 }
 
 void CAlarmSettings::OnReply(const CDeviceCommand::SReply& reply)

@@ -92,11 +92,13 @@ constexpr struct {
     const char* travelEndText; // at status 0
     const char* tuningEndText; // at status 32
 } Kinds[] = {
-    { "Auto Calibration", 10, "AUTO CALIBRATION STARTED", "TRAVEL CALIBRATION COMPLETED",
+    { "Auto Calibration", DeviceCommand::CalibrateItself, "AUTO CALIBRATION STARTED", "TRAVEL CALIBRATION COMPLETED",
         "AUTO CALIBRATION COMPLETED" },
-    { "Travel Calibration", 2, "TRAVEL CALIBRATION STARTED", "TRAVEL CALIBRATION COMPLETED", "AUTO TUNE COMPLETED" },
-    { "Leakage Test", 4, "LEAK TEST STARTED", "LEAK TEST COMPLETED", "AUTO TUNE COMPLETED" },
-    { "Auto Tune", 3, "AUTO TUNING STARTED", "PULSE TUNE COMPLETED", "AUTO TUNE COMPLETED" },
+    { "Travel Calibration", SelfCalibration::FindEndPositions, "TRAVEL CALIBRATION STARTED",
+        "TRAVEL CALIBRATION COMPLETED", "AUTO TUNE COMPLETED" },
+    { "Leakage Test", SelfCalibration::SearchLeakage, "LEAK TEST STARTED", "LEAK TEST COMPLETED",
+        "AUTO TUNE COMPLETED" },
+    { "Auto Tune", SelfCalibration::Tune, "AUTO TUNING STARTED", "PULSE TUNE COMPLETED", "AUTO TUNE COMPLETED" },
     { "", 0, "", "TRAVEL CALIBRATION COMPLETED", "AUTO TUNE COMPLETED" }, // started elsewhere
 };
 

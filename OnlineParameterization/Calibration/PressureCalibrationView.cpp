@@ -61,11 +61,14 @@ dial    622 178 166  93  80
 )";
 
 constexpr SPressureSensor Sensors[] = {
-    { 799, 252, 1, "Supply Pressure", "Make sure that the physical supply pressure is depressurized.",
+    { 799, 252, DeviceCommand::CalibrateSupplyUpper, "Supply Pressure",
+        "Make sure that the physical supply pressure is depressurized.",
         "Make sure that the physical supply pressure is same as the entered value." },
-    { 816, 253, 3, "C+ Pressure", "Make sure that the physical C+ pressure is depressurized.",
+    { 816, 253, DeviceCommand::CalibrateCplusUpper, "C+ Pressure",
+        "Make sure that the physical C+ pressure is depressurized.",
         "Make sure that the physical C+ pressure is same as the entered value." },
-    { 798, 254, 5, "C- Pressure", "Make sure that the physical C- pressure is depressurized.",
+    { 798, 254, DeviceCommand::CalibrateCminusUpper, "C- Pressure",
+        "Make sure that the physical C- pressure is depressurized.",
         "Make sure that the physical C- pressure is same as the entered value." },
 };
 constexpr const SPressureSensor& MinusSensor = Sensors[2]; // of double-acting actuators alone
@@ -86,7 +89,12 @@ const auto& GetUnit(std::int32_t code) { return Units[code == 0 || code == 1 ? c
 
 CPressureCalibrationView::CPressureCalibrationView(std::int32_t viewId, const SPageContext& context)
     : CDeviceView(viewId, context, { Table, CCalibrationStep::Table, Output })
-    , m_step(*this, { .tips = "TT_PCAV", .commands = { 1, 2, 3, 4, 5, 6 }, .longest = TimeLimit::Silence })
+    , m_step(*this,
+          { .tips = "TT_PCAV",
+              .commands = { DeviceCommand::CalibrateSupplyUpper, DeviceCommand::CalibrateSupplyLower,
+                  DeviceCommand::CalibrateCplusUpper, DeviceCommand::CalibrateCplusLower,
+                  DeviceCommand::CalibrateCminusUpper, DeviceCommand::CalibrateCminusLower },
+              .longest = TimeLimit::Silence })
     , m_refresh(*this)
     , m_unit(*this, { PressureUnit })
 {

@@ -1,14 +1,10 @@
 #include "OnlineParameterization/Calibration/SignalCalibrationView.h"
 
-namespace {
-
-enum ECommand : std::uint32_t { CalibrateUpper = 7, CalibrateLower = 8 };
-
-}
-
 CSignalCalibrationView::CSignalCalibrationView(std::int32_t viewId, const SPageContext& context)
     : CDeviceView(viewId, context, { CCurrentEndPoints::Table, CCalibrationStep::Table })
-    , m_step(*this, { .tips = "TT_SCAV", .commands = { CalibrateUpper, CalibrateLower } })
+    , m_step(*this,
+          { .tips = "TT_SCAV",
+              .commands = { DeviceCommand::CalibrateSetpointUpper, DeviceCommand::CalibrateSetpointLower } })
 {
     m_step.onStart = [this] { Start(); };
     m_step.onChange = [this] {
@@ -28,7 +24,8 @@ void CSignalCalibrationView::Activate()
 void CSignalCalibrationView::Start()
 {
     if (m_end.IsValid())
-        m_step.Start(m_end.IsUpper() ? CalibrateUpper : CalibrateLower, m_end.GetCurrent());
+        m_step.Start(m_end.IsUpper() ? DeviceCommand::CalibrateSetpointUpper : DeviceCommand::CalibrateSetpointLower,
+            m_end.GetCurrent());
 }
 
 void CSignalCalibrationView::Show()

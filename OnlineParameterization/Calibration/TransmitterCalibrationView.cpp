@@ -28,19 +28,6 @@ group     - 224 158 222 116 "Help"
 label   311 232 170 206 100 "Calibration Procedure:\n1. Select to calibrate the lower transmitter value\n2. Press the UP or DOWN button to tune the current \n    source compared to the transmitter \n    (if the transmitter is offline).\n3. Press the Calibrate button to confirm the tuning.\n4. Repeat the procedure for upper transmitter value.\n5. Put the transmitter Online if taken Offline for \n    calibration." wrapped
 )";
 
-enum ECommand : std::uint32_t {
-    GoOnline = 13,
-    CalibrateUpper = 14,
-    CalibrateLower = 15,
-    UpperUp = 16,
-    UpperDown = 17,
-    LowerUp = 18,
-    LowerDown = 19,
-    SelectLower = 36,
-    SelectUpper = 37,
-    GoOffline = 38
-};
-
 // What the transmitter does, as two options each.
 enum EParameter : std::uint32_t { Variable = 207, Direction = 208, Status = 209 };
 constexpr struct {
@@ -55,22 +42,31 @@ CTransmitterCalibrationView::CTransmitterCalibrationView(std::int32_t viewId, co
     : CDeviceView(viewId, context, { CCurrentEndPoints::Table, CCalibrationStep::Table, Table })
     , m_step(*this,
           { .tips = "TT_TCAV",
-              .commands = { CalibrateUpper, CalibrateLower, UpperUp, UpperDown, LowerUp, LowerDown },
+              .commands = { DeviceCommand::CalibrateTransmitterUpper, DeviceCommand::CalibrateTransmitterLower,
+                  DeviceCommand::RaiseTransmitterUpper, DeviceCommand::ReduceTransmitterUpper,
+                  DeviceCommand::RaiseTransmitterLower, DeviceCommand::ReduceTransmitterLower },
               .stopsDevice = true })
     , m_orders(context.command, [this](const auto& reply) { OnReply(reply); })
     , m_refresh(*this)
 {
-    m_step.onStart = [this] { Start(CalibrateUpper, CalibrateLower); };
+    m_step.onStart
+        = [this] { Start(DeviceCommand::CalibrateTransmitterUpper, DeviceCommand::CalibrateTransmitterLower); };
     m_step.onChange = [this] { Show(); };
     m_end.onChange = [this] { Show(); };
-    m_end.onChoose = [this] { Order(m_end.IsUpper() ? SelectUpper : SelectLower, m_end.GetCurrent()); };
-    GetFields().Get<CButton>(Up).onClick = [this] { Start(UpperUp, LowerUp); };
-    GetFields().Get<CButton>(Down).onClick = [this] { Start(UpperDown, LowerDown); };
+    m_end.onChoose = [this] {
+        Order(m_end.IsUpper() ? DeviceCommand::SelectTransmitterUpper : DeviceCommand::SelectTransmitterLower,
+            m_end.GetCurrent());
+    };
+    GetFields().Get<CButton>(Up).onClick
+        = [this] { Start(DeviceCommand::RaiseTransmitterUpper, DeviceCommand::RaiseTransmitterLower); };
+    GetFields().Get<CButton>(Down).onClick
+        = [this] { Start(DeviceCommand::ReduceTransmitterUpper, DeviceCommand::ReduceTransmitterLower); };
     for (const auto& choice : Choices) {
         for (const int value : { 0, 1 }) {
             GetFields().Get<COptionButton>(value == 0 ? choice.zero : choice.one).onClick = [=, this] {
                 if (choice.parameter == Status)
-                    return Switch(value == 0 ? GoOffline : GoOnline);
+                    return Switch(
+                        value == 0 ? DeviceCommand::TakeTransmitterOffline : DeviceCommand::PutTransmitterOnline);
                 GetContext().device.Write(choice.parameter, QString::number(value));
                 GetContext().device.RequestRead(choice.parameter); // after the write
             };
@@ -122,7 +118,7 @@ void CTransmitterCalibrationView::OnReply(const CDeviceCommand::SReply& reply)
 {
     if (reply.IsInProgress())
         return;
-    if (reply.command == GoOnline || reply.command == GoOffline)
+    if (reply.command == DeviceCommand::PutTransmitterOnline || reply.command == DeviceCommand::TakeTransmitterOffline)
         m_isSwitching = false;
     if (reply.outcome == CDeviceCommand::EOutcome::Lost)
         m_step.ShowMessage(QStringLiteral("There is no response from the device"));
@@ -158,8 +154,8 @@ void CTransmitterCalibrationView::OnParameter(std::uint32_t parameter)
 bool CTransmitterCalibrationView::CanStart() const
 {
     const CDeviceProcedure& procedure = m_step.GetProcedure();
-    const bool isTuned
-        = procedure.GetState() == CDeviceProcedure::EState::Finished && procedure.GetCommand() >= UpperUp;
+    const bool isTuned = procedure.GetState() == CDeviceProcedure::EState::Finished
+        && procedure.GetCommand() >= DeviceCommand::RaiseTransmitterUpper;
     return m_end.IsValid() && (m_step.IsIdle() || isTuned);
 }
 

@@ -25,7 +25,6 @@ label    886 156 295 142  18  wrapped
 progress 888 334 296 104   7  hidden
 )";
 
-constexpr std::uint32_t UploadCommand = 39;
 constexpr int MostFrames = 256; // the device counts them in a byte
 constexpr std::size_t EventWords = 5;
 constexpr std::size_t EventBytes = 2 * EventWords;
@@ -71,7 +70,7 @@ void CEventLogView::OnRefreshLog()
 {
     if (!GetController().IsEditAllowed())
         return;
-    if (!m_upload.Start({ .command = UploadCommand, .frameCount = MostFrames, .endsWithDevice = true }))
+    if (!m_upload.Start({ .command = DeviceCommand::AskEventLog, .frameCount = MostFrames, .endsWithDevice = true }))
         return End("Event log upload failed");
     m_events.clear();
     m_grid.RemoveRows();

@@ -10,7 +10,6 @@ using namespace std::chrono_literals;
 namespace {
 
 enum EField { Status = 785, Start = 783, Stop = 784 };
-enum ECommand : std::uint32_t { StartCommand = 33, StopCommand = 34 };
 
 constexpr char Table[] = R"(
 page 447 109
@@ -30,8 +29,8 @@ CFailureModeView::CFailureModeView(std::int32_t viewId, const SPageContext& cont
     , m_watch(*this)
     , m_silence(*this)
 {
-    GetFields().Get<CButton>(Start).onClick = [this] { Order(StartCommand); };
-    GetFields().Get<CButton>(Stop).onClick = [this] { Order(StopCommand); };
+    GetFields().Get<CButton>(Start).onClick = [this] { Order(DeviceCommand::EnterFailureMode); };
+    GetFields().Get<CButton>(Stop).onClick = [this] { Order(DeviceCommand::LeaveFailureMode); };
 }
 
 void CFailureModeView::Activate()
@@ -55,7 +54,7 @@ void CFailureModeView::Order(std::uint32_t command)
     m_caller.Drop(); // an answer from before the order would pass for its result
     if (!m_caller.Send(command))
         return;
-    m_ordered = command == StartCommand;
+    m_ordered = command == DeviceCommand::EnterFailureMode;
     m_hasNoAnswer = true;
     m_silence.CallOnce(TimeLimit::Order + TimeLimit::Beginning, [this] { OnSilence(); });
     ShowState();
@@ -65,13 +64,13 @@ void CFailureModeView::Order(std::uint32_t command)
 // The bus may have lost it.
 void CFailureModeView::RepeatOrder()
 {
-    m_caller.Send(*m_ordered ? StartCommand : StopCommand);
+    m_caller.Send(*m_ordered ? DeviceCommand::EnterFailureMode : DeviceCommand::LeaveFailureMode);
     QueryLater();
 }
 
 void CFailureModeView::Query()
 {
-    const bool isAsked = IsWaiting() && m_caller.Send(CDeviceCommand::AskFailureModeCommand);
+    const bool isAsked = IsWaiting() && m_caller.Send(DeviceCommand::AskFailureMode);
     if (isAsked)
         return;
     m_caller.AskFailureMode(); // a test that runs in the device could not be followed any more
@@ -88,7 +87,7 @@ void CFailureModeView::OnReply(const CDeviceCommand::SReply& reply)
     if (!IsActive())
         return;
     // What has become of an order, the device tells by its state.
-    const bool isAnswer = reply.command == CDeviceCommand::AskFailureModeCommand;
+    const bool isAnswer = reply.command == DeviceCommand::AskFailureMode;
     const bool isState = isAnswer && reply.IsFinished();
     if (isState)
         m_hasNoAnswer = false;

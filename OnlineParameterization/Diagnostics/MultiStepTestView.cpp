@@ -14,7 +14,6 @@ namespace {
 using enum SParameterField::EKind;
 using enum SParameterField::ECheck;
 
-enum ECommand : std::uint32_t { StartCommand = 21, PositionCommand, VectorCommand };
 enum ESetting : std::uint32_t { StartPosition = 180, StepSize, StepLength, PreTestTime, WaveCount };
 enum EField { Result = 528, Results = 243 };
 
@@ -101,9 +100,9 @@ constexpr const char* ResultNames[]
 CMultiStepTestView::CMultiStepTestView(std::int32_t viewId, const SPageContext& context)
     : CTestView(viewId, context, MultiStepPage,
         { .name = "Multi Step Test",
-            .startCommands = { StartCommand },
-            .positionCommand = PositionCommand,
-            .vectorCommand = VectorCommand,
+            .startCommands = { DeviceCommand::StartSteps },
+            .positionCommand = DeviceCommand::AskStepPositions,
+            .vectorCommand = DeviceCommand::AskStepVectors,
             .endsWithDevice = true,
             .files = { "mst", "Save multi step test results as", "Open multi step test results" } })
     , m_resultMark(GetPlot().AddChannel(QStringLiteral("t63"), PlotLines::Result))
@@ -138,7 +137,7 @@ CTestView::SPlan CMultiStepTestView::MakePlan() const
     return plan;
 }
 
-std::uint32_t CMultiStepTestView::ChooseCommand() const { return StartCommand; }
+std::uint32_t CMultiStepTestView::ChooseCommand() const { return DeviceCommand::StartSteps; }
 
 std::vector<double> CMultiStepTestView::GetStepTimes() const
 {

@@ -7,7 +7,6 @@ namespace {
 using enum SParameterField::EKind;
 using enum SParameterField::ECheck;
 
-enum ECommand : std::uint32_t { OneWayCommand = 24, RoundTripCommand, PositionCommand };
 enum ESetting : std::uint32_t {
     RampType = 185,
     StartPoint,
@@ -126,8 +125,8 @@ constexpr SParameterPage RampPage { RampTable, { RampFields, RampOrder } };
 CRampTestView::CRampTestView(std::int32_t viewId, const SPageContext& context)
     : CTestView(viewId, context, RampPage,
         { .name = "Ramp Test",
-            .startCommands = { OneWayCommand, RoundTripCommand },
-            .positionCommand = PositionCommand,
+            .startCommands = { DeviceCommand::StartRamp, DeviceCommand::StartRoundTrip },
+            .positionCommand = DeviceCommand::AskRampPositions,
             .timing = { .untilFrame = 4s, .untilNext = 3s },
             .files = { "rat", "Save ramp test results as", "Open ramp test results" } })
 {
@@ -135,7 +134,10 @@ CRampTestView::CRampTestView(std::int32_t viewId, const SPageContext& context)
 
 bool CRampTestView::IsRoundTrip() const { return GetSetting(RampType) == 1; }
 
-std::uint32_t CRampTestView::ChooseCommand() const { return IsRoundTrip() ? RoundTripCommand : OneWayCommand; }
+std::uint32_t CRampTestView::ChooseCommand() const
+{
+    return IsRoundTrip() ? DeviceCommand::StartRoundTrip : DeviceCommand::StartRamp;
+}
 
 CTestView::SPlan CRampTestView::MakePlan() const
 {

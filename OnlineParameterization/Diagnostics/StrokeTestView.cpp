@@ -22,7 +22,6 @@ enum EField {
     AutomaticList = 243,
     Warning = 633
 };
-enum ECommand : std::uint32_t { StartCommand = 28, PositionCommand, VectorCommand };
 enum ESetting : std::uint32_t {
     TestMode = 193,
     TestType,
@@ -138,9 +137,9 @@ constexpr char StillOn[] = "The automatic test may still be on. Abort it.";
 CStrokeTestView::CStrokeTestView(std::int32_t viewId, const SPageContext& context)
     : CTestView(viewId, context, StrokePage,
         { .name = "Partial Stroke Test",
-            .startCommands = { StartCommand },
-            .positionCommand = PositionCommand,
-            .vectorCommand = VectorCommand,
+            .startCommands = { DeviceCommand::StartStroke },
+            .positionCommand = DeviceCommand::AskStrokePositions,
+            .vectorCommand = DeviceCommand::AskStrokeVectors,
             .endsWithDevice = true,
             .needsOutOfService = false,
             .timing = { .untilFrame = 3s, .untilNext = 1s },
@@ -193,7 +192,7 @@ void CStrokeTestView::DrawPlan()
 
 // Its results
 
-std::uint32_t CStrokeTestView::ChooseCommand() const { return StartCommand; }
+std::uint32_t CStrokeTestView::ChooseCommand() const { return DeviceCommand::StartStroke; }
 
 void CStrokeTestView::OnFinished() { m_hasTested = true; }
 

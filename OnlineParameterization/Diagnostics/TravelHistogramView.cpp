@@ -26,7 +26,6 @@ label    325 268 288 172  17  wrapped
 progress 326 268 279 172   4  hidden
 )";
 
-constexpr std::uint32_t UploadCommand = 31;
 constexpr std::size_t BandCount = 16;
 
 }
@@ -59,7 +58,7 @@ void CTravelHistogramView::Deactivate()
 
 void CTravelHistogramView::OnUpload()
 {
-    if (!m_upload.Start({ .command = UploadCommand, .hasIndex = false, .mayBeNameless = true }))
+    if (!m_upload.Start({ .command = DeviceCommand::AskTravelHistogram, .hasIndex = false, .mayBeNameless = true }))
         return End("Histogram upload failed");
     m_chart.Reset();
     m_status.StartBar(100ms);

@@ -42,8 +42,6 @@ plot     562   6 276 294 168
 plot     563 302 276 294 168
 )";
 
-constexpr std::uint32_t FirstCommand = 192;
-
 constexpr struct SSpan {
     int field;
     const char* title;
@@ -143,7 +141,8 @@ void CTrendView::OnUpload()
 
 void CTrendView::RequestSpan()
 {
-    const auto command = std::uint32_t(FirstCommand + 4 * (std::size_t(m_trends.variable) - 1) + m_span);
+    const auto command
+        = std::uint32_t(DeviceCommand::AskFirstTrend + 4 * (std::size_t(m_trends.variable) - 1) + m_span);
     if (!m_upload.Start({ .command = command, .hasIndex = false }))
         return End("Trend upload failed.");
     m_status.Show(Spans[m_span].reading);

@@ -110,7 +110,7 @@ bool CDeviceProcedure::Continue()
     if (m_state != EState::Waiting || !m_device.IsEditAllowed())
         return false;
     Begin(m_number, EState::Running);
-    return m_caller.Send(0) && m_caller.Send(CDeviceCommand::ContinueCommand);
+    return m_caller.Send(0) && m_caller.Send(DeviceCommand::Continue);
 }
 
 bool CDeviceProcedure::CanAbort() const
@@ -160,7 +160,7 @@ void CDeviceProcedure::Reset()
 
 void CDeviceProcedure::OnReply(const CDeviceCommand::SReply& reply)
 {
-    const bool isAbort = reply.command == CDeviceCommand::AbortCommand;
+    const bool isAbort = reply.command == DeviceCommand::Abort;
     if (reply.command == m_number)
         m_isStartOnItsWay = false;
     if (reply.outcome == EOutcome::Answered)
@@ -169,7 +169,7 @@ void CDeviceProcedure::OnReply(const CDeviceCommand::SReply& reply)
         return OnAbortFailed();
     if (m_state == EState::Aborting || reply.command == 0) // whose second half tells more
         return;
-    if (reply.command == CDeviceCommand::ContinueCommand && reply.outcome == EOutcome::Refused)
+    if (reply.command == DeviceCommand::Continue && reply.outcome == EOutcome::Refused)
         SetState(EState::Waiting);
     else if (reply.outcome == EOutcome::Refused)
         SetState(EState::Refused);
@@ -180,7 +180,7 @@ void CDeviceProcedure::OnReply(const CDeviceCommand::SReply& reply)
 void CDeviceProcedure::OnAnswer(const CDeviceCommand::SReply& answer)
 {
     const bool isInProgress = answer.IsInProgress();
-    const bool isStart = answer.command != 0 && answer.command < CDeviceCommand::ContinueCommand;
+    const bool isStart = answer.command != 0 && answer.command < DeviceCommand::Continue;
     const bool isOwn = isStart && (m_number == 0 || answer.command == m_number);
     if (!IsRunning() && !(m_state == EState::Lost && isOwn)) {
         if (isInProgress && isStart)

@@ -5,9 +5,9 @@
 // What the user starts on a page and the device then does by itself: a step of a calibration, a diagnostic test. It
 // asks the device how far it is, moves the progress bar, and tells the page of each change; one place there shows all:
 //
-//     CDeviceProcedure m_test { *this, { .name = "Ramp Test", .commands = { 24, 25 } } };
+//     CDeviceProcedure m_test { *this, { .name = "Multi Step Test", .commands = { DeviceCommand::StartSteps } } };
 //     m_test.onChange = [this] { ShowTest(); }; // GetText, GetProgress, IsRunning, GetState
-//     m_test.Start(24);
+//     m_test.Start(DeviceCommand::StartSteps);
 //
 // While the page is left it rests. When the page comes back, and also when somebody else has started it, it follows
 // what still runs in the device.

@@ -11,7 +11,7 @@
 //     CFrameUpload m_upload { *this, { .untilFrame = 4s, .untilNext = 3s } };
 //     m_upload.onFrame = [this](const auto& frame) { Store(frame.number, frame.data); };
 //     m_upload.onEnd = [this] { Draw(m_upload.GetLostFrames()); };
-//     m_upload.Start({ .command = 26, .frameCount = 5 });
+//     m_upload.Start({ .command = DeviceCommand::AskRampPositions, .frameCount = 5 });
 class CFrameUpload final : public CPagePart {
 public:
     struct STiming {

@@ -139,7 +139,7 @@ TEST_F(DeviceCommandThreads, KeepsQuestionsOutOfWhatRunsInTheDevice)
         EXPECT_EQ(count, countCommands());
     }
     session->command.AskFailureMode();
-    EXPECT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AskFailureModeCommand; }));
+    EXPECT_TRUE(Waits([&] { return GetLastCommand() == DeviceCommand::AskFailureMode; }));
 }
 
 // The device still remembers the same command from before, which it has carried out.
@@ -169,13 +169,13 @@ TEST_F(DeviceCommandThreads, AbortsWhileTheDeviceDoesNotAnswer)
     SetFault("ReadRequest", EBusFault::DeviceError);
     EXPECT_TRUE(caller->Send(CalibratePressure));
     EXPECT_TRUE(caller->Send(0));
-    EXPECT_TRUE(caller->Send(CDeviceCommand::ContinueCommand));
+    EXPECT_TRUE(caller->Send(DeviceCommand::Continue));
     EXPECT_TRUE(caller->Abort());
-    EXPECT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AbortCommand; }));
+    EXPECT_TRUE(Waits([&] { return GetLastCommand() == DeviceCommand::Abort; }));
     EXPECT_TRUE(Finish());
-    EXPECT_EQ(CDeviceCommand::AbortCommand, GetLastCommand()) << "nothing follows the abort";
+    EXPECT_EQ(DeviceCommand::Abort, GetLastCommand()) << "nothing follows the abort";
     SetFault({}, EBusFault::None);
-    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Answered, EStatus::Aborted));
+    EXPECT_TRUE(Hears(DeviceCommand::Abort, EOutcome::Answered, EStatus::Aborted));
 }
 
 TEST_F(DeviceCommandThreads, AbortsBeforeAllThatWaitsForTheBus)
@@ -197,18 +197,18 @@ TEST_F(DeviceCommandThreads, AbortsBeforeAllThatWaitsForTheBus)
     const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 164);
     const std::string abort = "WriteRequest " + std::to_string(slot) + "/" + std::to_string(index);
     EXPECT_GE(1, std::ranges::find(writes, abort) - writes.begin());
-    EXPECT_EQ((std::vector<SDeviceCommand> { { CDeviceCommand::AbortCommand } }), GetCommands());
+    EXPECT_EQ((std::vector<SDeviceCommand> { { DeviceCommand::Abort } }), GetCommands());
 }
 
 TEST_F(DeviceCommandThreads, RepeatsAnAbortUntilTheDeviceHasIt)
 {
     SetFault("WriteRequest", EBusFault::DeviceError);
     EXPECT_TRUE(caller->Abort());
-    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Refused));
+    EXPECT_TRUE(Hears(DeviceCommand::Abort, EOutcome::Refused));
     EXPECT_TRUE(caller->Send(LeaveFailureMode));
     caller.reset(); // the page is gone
     SetFault({}, EBusFault::None);
-    EXPECT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AbortCommand; }));
+    EXPECT_TRUE(Waits([&] { return GetLastCommand() == DeviceCommand::Abort; }));
 }
 
 // A device that is silent fails a write long after the second in which others answer.
@@ -218,11 +218,11 @@ TEST_F(DeviceCommandThreads, RepeatsAnAbortThatFailsLate)
     SetFault("WriteRequest", EBusFault::DeviceError);
     EXPECT_TRUE(caller->Abort());
     controller.clock.Advance(std::chrono::seconds(1));
-    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Refused));
+    EXPECT_TRUE(Hears(DeviceCommand::Abort, EOutcome::Refused));
     SetFault({}, EBusFault::None);
     EXPECT_TRUE(Waits([&] {
         controller.clock.Advance(std::chrono::seconds(1));
-        return GetLastCommand() == CDeviceCommand::AbortCommand;
+        return GetLastCommand() == DeviceCommand::Abort;
     }));
 }
 
@@ -234,8 +234,7 @@ TEST_F(DeviceCommandThreads, RepeatsAnAbortWhoseEndNobodyTells)
             hear();
     };
     const auto countAborts = [&] {
-        return std::ranges::count(
-            GetCommands(), std::uint8_t { CDeviceCommand::AbortCommand }, &SDeviceCommand::request);
+        return std::ranges::count(GetCommands(), std::uint8_t { DeviceCommand::Abort }, &SDeviceCommand::request);
     };
     EXPECT_TRUE(caller->Abort());
     EXPECT_TRUE(Waits([&] { return countAborts() == 1; }));
@@ -257,10 +256,10 @@ TEST_F(DeviceCommandThreads, RepeatsAnAbortThatFailsBehindTheStart)
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
     SetFault("WriteRequest", EBusFault::DeviceError);
     EXPECT_TRUE(caller->Abort());
-    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Refused));
+    EXPECT_TRUE(Hears(DeviceCommand::Abort, EOutcome::Refused));
     SetFault({}, EBusFault::None);
     controller.clock.Advance(std::chrono::seconds(1));
-    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Answered, EStatus::Aborted));
+    EXPECT_TRUE(Hears(DeviceCommand::Abort, EOutcome::Answered, EStatus::Aborted));
 
     // So does one by the parameter that has also started it.
     constexpr std::uint32_t CalibrationCommand = 68;
@@ -269,13 +268,13 @@ TEST_F(DeviceCommandThreads, RepeatsAnAbortThatFailsBehindTheStart)
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     SetFault("WriteRequest", EBusFault::DeviceError);
     EXPECT_TRUE(caller->AbortBy(CalibrationCommand));
-    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Refused));
+    EXPECT_TRUE(Hears(DeviceCommand::Abort, EOutcome::Refused));
     EXPECT_TRUE(session->command.IsAbortDue());
 
     // The user interface is closed while both are due.
     replies.clear();
     EXPECT_TRUE(caller->Abort());
-    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Refused));
+    EXPECT_TRUE(Hears(DeviceCommand::Abort, EOutcome::Refused));
     EXPECT_TRUE(Finish());
     positioner.Run([](CPositionerChannel& channel) { channel.requests.clear(); });
     SetFault({}, EBusFault::None);
@@ -297,7 +296,7 @@ TEST_F(DeviceCommandThreads, TellsOthersWhatAnAbortHasStopped)
     ASSERT_TRUE(Waits([&] { return !heard.empty() && heard.back().IsInProgress(); }));
     EXPECT_TRUE(caller->Abort());
     EXPECT_TRUE(Waits([&] { return heard.back().command == RunRamp && heard.back().status == EStatus::Aborted; }));
-    EXPECT_TRUE(Hears(CDeviceCommand::AbortCommand, EOutcome::Answered, EStatus::Aborted));
+    EXPECT_TRUE(Hears(DeviceCommand::Abort, EOutcome::Answered, EStatus::Aborted));
 
     EXPECT_TRUE(other.Send(AskAlarmSettings)); // is on its way
     EXPECT_TRUE(caller->Abort());
@@ -321,7 +320,7 @@ TEST_F(DeviceCommandThreads, LeavesAbortsAndEndsToTheOtherUserInterface)
     LetPass(std::chrono::minutes(10));
     other.command.AskFailureMode();
     EXPECT_TRUE(Hears(RunRamp, EOutcome::Answered, EStatus::Finished));
-    EXPECT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AskFailureModeCommand; }));
+    EXPECT_TRUE(Waits([&] { return GetLastCommand() == DeviceCommand::AskFailureMode; }));
     EXPECT_TRUE(Finish());
 
     positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(100); });
@@ -330,7 +329,7 @@ TEST_F(DeviceCommandThreads, LeavesAbortsAndEndsToTheOtherUserInterface)
     EXPECT_TRUE(leaving->Send(AskAlarmSettings));
     EXPECT_TRUE(caller->Abort());
     leaving.reset();
-    EXPECT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AbortCommand; }));
+    EXPECT_TRUE(Waits([&] { return GetLastCommand() == DeviceCommand::Abort; }));
     control->onUpdate = hear;
 }
 

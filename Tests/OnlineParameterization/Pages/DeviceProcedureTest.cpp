@@ -100,7 +100,7 @@ TEST_F(DeviceProcedureThreads, AbortsWhatRunsAlsoAfterTheUserWasElsewhere)
     ASSERT_TRUE(Reaches(view->test, EState::Running));
     ASSERT_TRUE(view->test.Abort());
     EXPECT_TRUE(Reaches(view->test, EState::Aborted));
-    EXPECT_EQ(CDeviceCommand::AbortCommand, GetLastCommand());
+    EXPECT_EQ(DeviceCommand::Abort, GetLastCommand());
 }
 
 TEST_F(DeviceProcedureThreads, TellsWhatEndedWhileItsPageWasLeft)
@@ -112,7 +112,7 @@ TEST_F(DeviceProcedureThreads, TellsWhatEndedWhileItsPageWasLeft)
     LetPass(1min);
     ASSERT_TRUE(Waits([&] {
         session->command.AskFailureMode(); // as every page does
-        return GetLastCommand() == CDeviceCommand::AskFailureModeCommand;
+        return GetLastCommand() == DeviceCommand::AskFailureMode;
     }));
     EXPECT_EQ(EState::Running, view.states.back());
     view.Activate();
@@ -251,7 +251,7 @@ TEST_F(DeviceProcedureThreads, CallsNothingRefusedThatMayRun)
 {
     CProcedurePage& view = Open();
     // Else it would be the question of the header that is lost.
-    ASSERT_TRUE(Waits([&] { return GetLastCommand() == CDeviceCommand::AskFailureModeCommand; }));
+    ASSERT_TRUE(Waits([&] { return GetLastCommand() == DeviceCommand::AskFailureMode; }));
     ASSERT_TRUE(Finish());
     const auto followLostStart = [&](CDeviceProcedure& procedure, const std::string& request, const auto& start) {
         view.states.clear();

@@ -67,7 +67,7 @@ TEST_F(FrameUploadThreads, TakesNothingFromBeforeItsCommand)
     const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 164);
     SetFault("ReadRequest " + std::to_string(slot) + '/' + std::to_string(index),
         EBusFault::DeviceError); // what becomes of the other one, stays open for a while
-    other.Send(CDeviceCommand::AskFailureModeCommand);
+    other.Send(DeviceCommand::AskFailureMode);
     std::vector<std::int16_t> data;
     upload->onFrame = [&](const auto& taken) { data = taken.data; };
     ASSERT_TRUE(upload->Start({ .command = SendHistogram, .hasIndex = false, .mayBeNameless = true }));
