@@ -1,5 +1,6 @@
 #include "Frame/Positioner/CommandRegister.h"
 
+#include "DTMSpecific/Parameters/BlockMode.h"
 #include "DTMSpecific/Parameters/DeviceCommands.h"
 
 #include <algorithm>
@@ -61,8 +62,7 @@ constexpr struct SCalibrationStep {
 
 bool IsInService(const CDeviceMemory& memory)
 {
-    constexpr std::uint8_t OutOfService = 128;
-    return memory.Get<std::uint8_t>({ Output, 6 }) != OutOfService;
+    return memory.Get<std::uint8_t>({ Output, 6 }) != BlockMode::OutOfService;
 }
 
 }

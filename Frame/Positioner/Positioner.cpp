@@ -1,5 +1,6 @@
 #include "Frame/Positioner/Positioner.h"
 
+#include "DTMSpecific/Parameters/BlockMode.h"
 #include "DTMSpecific/Parameters/DeviceCommands.h"
 
 #include <algorithm>
@@ -31,14 +32,13 @@ constexpr SDevicePlace RemoteSetpoint { Output, 14 };
 constexpr SDevicePlace Readback { Output, 12 };
 constexpr SDevicePlace OutputValue { Output, 37 };
 
-enum EMode : std::uint8_t { RemoteCascade = 2, Automatic = 8, Manual = 16, LocalOverride = 32, OutOfService = 128 };
-
 // How the positioner names the source of its setpoint.
 constexpr struct {
-    EMode mode;
+    BlockMode::EBlockMode mode;
     std::uint8_t source; // automatic, local, DTM
     std::uint8_t event; // automatic, manual, DTM
-} SetpointSources[] = { { Automatic, 0, 0 }, { Manual, 2, 2 }, { LocalOverride, 1, 1 } };
+} SetpointSources[]
+    = { { BlockMode::Automatic, 0, 0 }, { BlockMode::Manual, 2, 2 }, { BlockMode::LocalOverride, 1, 1 } };
 
 CDeviceMemory::Address Locate(const SDevicePlace& place) { return CDeviceMemory::Locate(place.block, place.index); }
 
@@ -192,7 +192,7 @@ void CPositioner::Calibrate()
 {
     const auto command = m_records.Get<std::uint8_t>(CalibrationCommand);
     const auto mode = m_records.Get<std::uint8_t>({ Output, Modes });
-    const bool isInUse = mode == Automatic || mode == RemoteCascade;
+    const bool isInUse = mode == BlockMode::Automatic || mode == BlockMode::RemoteCascade;
     if (isInUse && command != SelfCalibration::Stop)
         m_calibration.Refuse(command);
     else
@@ -258,11 +258,11 @@ double CPositioner::GetSetpoint() const
     const auto follow
         = [this](const SDevicePlace& place) { return std::fmin(std::fmax(m_records.Get<float>(place), -20.0), 120.0); };
     switch (m_records.Get<std::uint8_t>({ Output, Modes })) {
-    case Automatic:
+    case BlockMode::Automatic:
         return follow(Setpoint);
-    case RemoteCascade:
+    case BlockMode::RemoteCascade:
         return follow(RemoteSetpoint);
-    case Manual:
+    case BlockMode::Manual:
         return follow(OutputValue);
     default:
         return m_valve.GetPosition();
@@ -277,11 +277,11 @@ void CPositioner::ShowMeasurements()
             m_records.Put(place, value);
     };
     const auto mode = m_records.Get<std::uint8_t>({ Output, Modes });
-    if (mode == Automatic || mode == RemoteCascade)
-        put(m_records.Get<float>(mode == Automatic ? Setpoint : RemoteSetpoint), { OutputValue });
+    if (mode == BlockMode::Automatic || mode == BlockMode::RemoteCascade)
+        put(m_records.Get<float>(mode == BlockMode::Automatic ? Setpoint : RemoteSetpoint), { OutputValue });
     // A valve that follows nobody deviates from the setpoint that the positioner still shows.
     const bool isAutomatic = m_records.Get<std::uint8_t>(SetpointSource) == SetpointSources[0].source;
-    const double setpoint = mode == OutOfService || mode == LocalOverride
+    const double setpoint = mode == BlockMode::OutOfService || mode == BlockMode::LocalOverride
         ? m_records.Get<float>(isAutomatic ? Setpoint : OutputValue)
         : GetSetpoint();
     put(float(setpoint), { { Positioner, 57 } });

@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Dashboard/DashboardView.h"
 
+#include "DTMSpecific/Parameters/BlockMode.h"
 #include "DevicePages/UIServices.h"
 #include "OnlineParameterization/Dashboard/DashboardFields.h"
 #include "UIFramework/Display/HealthBar.h"
@@ -219,7 +220,7 @@ void CDashboardView::RefreshControls()
 
 void CDashboardView::UpdateEntry()
 {
-    m_travel.SetAutomatic(m_mode.GetCurrent() == CModePanel::Automatic);
+    m_travel.SetAutomatic(m_mode.GetCurrent() == BlockMode::Automatic);
     // What waits for a silent device would move the valve when nobody expects it any more, and another mode would
     // bring a device back that is just being taken out of service.
     const bool isAllowed = GetController().IsEditAllowed() && !IsOld() && m_mode.IsKnown() && !m_service.IsChanging();

@@ -11,7 +11,7 @@ namespace {
 
 enum EParameter : std::uint32_t { TargetMode = 749, ActualMode = 750 };
 
-constexpr CModePanel::EMode Modes[] = { CModePanel::Dtm, CModePanel::LocalOverride, CModePanel::Automatic };
+constexpr BlockMode::EBlockMode Modes[] = { BlockMode::Manual, BlockMode::LocalOverride, BlockMode::Automatic };
 
 }
 
@@ -20,7 +20,7 @@ CModePanel::CModePanel(CDeviceView& page, CPageMessage& message, CTimelyWrite& o
     , m_message(message)
     , m_order(order)
 {
-    for (int index = 0; const EMode mode : Modes) {
+    for (int index = 0; const BlockMode::EBlockMode mode : Modes) {
         auto& option = GetFields().Get<COptionButton>(ModeOptions + index++);
         option.PickBySpaceOnly();
         option.onClick = [this, mode] { Pick(mode); };
@@ -29,16 +29,16 @@ CModePanel::CModePanel(CDeviceView& page, CPageMessage& message, CTimelyWrite& o
 
 std::uint32_t CModePanel::GetPicked() const
 {
-    for (int index = 0; const EMode mode : Modes) {
+    for (int index = 0; const BlockMode::EBlockMode mode : Modes) {
         if (GetFields().Get<COptionButton>(ModeOptions + index++).isChecked())
             return mode;
     }
-    return Automatic;
+    return BlockMode::Automatic;
 }
 
 void CModePanel::Check(std::uint32_t mode)
 {
-    for (int index = 0; const EMode each : Modes)
+    for (int index = 0; const BlockMode::EBlockMode each : Modes)
         GetFields().Get<COptionButton>(ModeOptions + index++).setChecked(each == mode);
 }
 
@@ -91,7 +91,7 @@ void CModePanel::OnReported(std::uint32_t mode)
         m_current = mode;
         if (!std::exchange(m_hasChoice, true))
             Check(mode);
-        for (int index = 0; const EMode each : Modes)
+        for (int index = 0; const BlockMode::EBlockMode each : Modes)
             GetFields().Find(ModeMarks + index++)->setVisible(each == mode);
     }
     onChange();

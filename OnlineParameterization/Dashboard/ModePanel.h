@@ -1,13 +1,12 @@
 #pragma once
 
+#include "DTMSpecific/Parameters/BlockMode.h"
 #include "DevicePages/PageMessage.h"
 #include "OnlineParameterization/Pages/TimelyWrite.h"
 
 // Who gives the setpoint: what the user has picked, beside what the device reports.
 class CModePanel final : public CPagePart {
 public:
-    enum EMode : std::uint32_t { Automatic = 8, Dtm = 16, LocalOverride = 32, OutOfService = 128 };
-
     // All outlive it.
     CModePanel(CDeviceView& page, CPageMessage& message, CTimelyWrite& order);
 
@@ -20,7 +19,7 @@ public:
     // The device has told its mode since the page was opened, or since it answers again.
     bool IsKnown() const { return m_reported != 0; }
     // The user leads the valve, and the device knows it.
-    bool IsLedByDtm() const { return m_reported == Dtm && GetPicked() == Dtm; }
+    bool IsLedByDtm() const { return m_reported == BlockMode::Manual && GetPicked() == BlockMode::Manual; }
 
     void AllowChoice(bool isAllowed);
 

@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Pages/ServiceChange.h"
 
 #include "DTM/Foundation/TimeLimits.h"
+#include "DTMSpecific/Parameters/BlockMode.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Label.h"
 
@@ -9,14 +10,13 @@
 namespace {
 
 enum EParameter : std::uint32_t { CalibrationStatus = 69, TargetMode = 749, ActualMode = 750 };
-enum EMode : std::uint32_t { Automatic = 8, ByDtm = 16, Local = 32, OutOfService = 128 };
 constexpr auto FailureTime = std::chrono::seconds(10);
 
 std::uint32_t GetFormerMode(const QString& modeText)
 {
     if (modeText == QStringLiteral("DTM"))
-        return EMode::ByDtm;
-    return modeText == QStringLiteral("LO") ? EMode::Local : EMode::Automatic;
+        return BlockMode::Manual;
+    return modeText == QStringLiteral("LO") ? BlockMode::LocalOverride : BlockMode::Automatic;
 }
 
 }
@@ -72,7 +72,7 @@ void CServiceChange::Change()
     GetPage().setFocus(); // the next button would do something else when the key is pressed twice
     m_failure.Stop();
     const bool isWanted = !state.m_inService;
-    const std::uint32_t mode = isWanted ? backMode : EMode::OutOfService;
+    const std::uint32_t mode = isWanted ? backMode : BlockMode::OutOfService;
     const QString refusal
         = m_write.Write({ { TargetMode, QString::number(mode) } }, [this, isWanted](CTimelyWrite::EEnd end) {
               if (end != CTimelyWrite::EEnd::Written)

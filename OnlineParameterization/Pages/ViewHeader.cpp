@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Pages/ViewHeader.h"
 
+#include "DTMSpecific/Parameters/BlockMode.h"
 #include "OnlineParameterization/AlarmInformation.h"
 #include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Display/Lamp.h"
@@ -119,17 +120,16 @@ void CViewHeader::OnParameter(std::uint32_t parameter)
 
 void CViewHeader::StoreMode(int mode)
 {
-    constexpr int OutOfService = 128;
     if (mode == 0)
         return; // not known
     CDeviceUIState& state = m_context.state;
-    state.m_inService = mode != OutOfService;
+    state.m_inService = mode != BlockMode::OutOfService;
     state.m_serviceText = state.m_inService ? QStringLiteral("SRV") : QStringLiteral("OOS");
-    if (mode == 8)
+    if (mode == BlockMode::Automatic)
         state.m_modeText = QStringLiteral("AUTO");
-    else if (mode == 16)
+    else if (mode == BlockMode::Manual)
         state.m_modeText = QStringLiteral("DTM");
-    else if (mode == 32)
+    else if (mode == BlockMode::LocalOverride)
         state.m_modeText = QStringLiteral("LO");
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DTMSpecific/Parameters/BlockMode.h"
 #include "DTMSpecific/Parameters/Tables/ParameterTables.h"
 
 // The values that several parameters offer.
@@ -9,11 +10,13 @@ inline constexpr PossibleValues BlockProfiles
     = { { 0x4001, u"blk_profile_PA_COMPACT_A" }, { 0x4002, u"blk_profile_PA_COMPACT_B" },
           { 0x4081, u"blk_profile_PA_SIMPLE_A" }, { 0x4082, u"blk_profile_PA_SIMPLE_B" } };
 inline constexpr PossibleValues TransducerModes
-    = { { 8, u"mode_AUTO" }, { 16, u"mode_MAN" }, { 32, u"mode_LO" }, { 128, u"mode_OUT_OF_SERVICE" } };
-inline constexpr PossibleValues OutputModes = { { 2, u"mode_RCAS" }, { 8, u"mode_AUTO" }, { 16, u"mode_MAN" },
-    { 32, u"mode_LO" }, { 128, u"mode_OUT_OF_SERVICE" } };
-inline constexpr PossibleValues InputModes
-    = { { 8, u"mode_AUTO" }, { 16, u"mode_MAN" }, { 128, u"mode_OUT_OF_SERVICE" } };
+    = { { BlockMode::Automatic, u"mode_AUTO" }, { BlockMode::Manual, u"mode_MAN" },
+          { BlockMode::LocalOverride, u"mode_LO" }, { BlockMode::OutOfService, u"mode_OUT_OF_SERVICE" } };
+inline constexpr PossibleValues OutputModes = { { BlockMode::RemoteCascade, u"mode_RCAS" },
+    { BlockMode::Automatic, u"mode_AUTO" }, { BlockMode::Manual, u"mode_MAN" },
+    { BlockMode::LocalOverride, u"mode_LO" }, { BlockMode::OutOfService, u"mode_OUT_OF_SERVICE" } };
+inline constexpr PossibleValues InputModes = { { BlockMode::Automatic, u"mode_AUTO" },
+    { BlockMode::Manual, u"mode_MAN" }, { BlockMode::OutOfService, u"mode_OUT_OF_SERVICE" } };
 // Of the blocks without limits.
 inline constexpr PossibleValues AlarmSummary = { { 0, u"limit_state_NO_ALARM" }, { 0x8000, u"limit_state_ST_REV" } };
 // Of the function blocks.
