@@ -2,6 +2,7 @@
 
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
+#include "DTMSpecific/Controls.h"
 #include "OfflineParameterization/ControlFace.h"
 #include "OfflineParameterization/Pages/StoredParameters.h"
 #include "Platform/Com/ComError.h"
@@ -15,7 +16,6 @@ namespace Offline {
 namespace {
 
 constexpr const char* Title = "OFFLINEUI_MSGBOX_TITLE";
-constexpr std::int32_t OfflineFunction = 2;
 
 }
 

@@ -1,11 +1,12 @@
 #include "OfflineParameterization/UICtrl.h"
 
+#include "DTMSpecific/Controls.h"
 #include "OfflineParameterization/EditModel.h"
 
 namespace Offline {
 
 CUICtrl::CUICtrl()
-    : CFdtActiveXImpl(u"Y6OfflineParameterization.UICtrl", std::make_unique<CEditModel>())
+    : CFdtActiveXImpl(OfflineControl, std::make_unique<CEditModel>())
 {
 }
 

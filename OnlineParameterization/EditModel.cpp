@@ -1,6 +1,7 @@
 #include "OnlineParameterization/EditModel.h"
 
 #include "DTM/Foundation/Text/Conversions.h"
+#include "DTMSpecific/Controls.h"
 #include "OnlineParameterization/ConsistencyView.h"
 #include "Platform/Com/ComError.h"
 #include "Platform/Text/Variant.h"
@@ -33,7 +34,6 @@ constexpr EOption Options[] = { PressureBoard, PressureUnit, TemperatureUnit, Va
     StrokeLengthValue, StrokeLengthUnit, DeviationUnit, TravelLimitUpperValue };
 
 constexpr std::uint32_t ActualMode = 750; // every header shows it
-constexpr std::int32_t OnlineFunction = 3;
 // Of a DTM that has been lent its way to the device. Whatever is asked of it then opens a lost connection again.
 constexpr const OLECHAR* ReachableStates[]
     = { u"Online", u"CommunicationSet", u"GoingOnline", u"GoingOffline", u"Aborted" };

@@ -1,9 +1,10 @@
 #include "OnlineParameterization/UICtrl.h"
 
+#include "DTMSpecific/Controls.h"
 #include "OnlineParameterization/EditModel.h"
 
 CUICtrl::CUICtrl()
-    : CFdtActiveXImpl(u"Y6OnlineParameterization.UICtrl", std::make_unique<CEditModel>())
+    : CFdtActiveXImpl(OnlineControl, std::make_unique<CEditModel>())
 {
 }
 

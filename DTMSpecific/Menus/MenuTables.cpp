@@ -1,5 +1,6 @@
 #include "DTMSpecific/Menus/MenuTables.h"
 
+#include "DTMSpecific/Controls.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
 
 namespace {
@@ -539,8 +540,8 @@ constexpr SMenuRow OfflineMenus[] = {
 };
 
 constexpr SMenuTree Trees[] = {
-    { u"Y6OnlineParameterization.UICtrl", u"Online menu: ", OnlineMenus },
-    { u"Y6OfflineParameterization.UICtrl", u"Offline menu: ", OfflineMenus },
+    { OnlineControl, u"Online menu: ", OnlineMenus },
+    { OfflineControl, u"Offline menu: ", OfflineMenus },
 };
 
 }

@@ -1,5 +1,6 @@
 #include "Frame/Application/DeviceLife.h"
 
+#include "DTMSpecific/Controls.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "Frame/Application/Story.h"
 #include "Frame/HostedControl.h"
@@ -22,7 +23,7 @@ public:
         , m_dtm(dtm)
         , m_positioner(positioner)
     {
-        m_control->progId = u"Y6OnlineParameterization.UICtrl";
+        m_control->progId = OnlineControl;
         m_control->onUpdate = [this] { AnswerMethod(); };
     }
     ~CDeviceLife() { m_control->onUpdate = {}; }
@@ -56,7 +57,7 @@ public:
     void ShowPlanning()
     {
         m_parameter = CutOff;
-        m_control->progId = u"Y6OfflineParameterization.UICtrl";
+        m_control->progId = OfflineControl;
         Open("Open the user interface of the data set");
         ShowValue(Offline);
         m_story.Tell("Enter 3 for the cut-off", Enter(Offline, u"3").empty());
