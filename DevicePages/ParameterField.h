@@ -10,7 +10,7 @@
 
 // How one field of a page shows a parameter:
 //
-//     { .field = 222, .parameter = 73, .kind = Number, .check = Range, .usedWhile = { 96, 1 } }
+//     { .field = 222, .parameter = Trans1SetpCutoffDec, .kind = Number, .usedWhile = { TravelControlLow, 1 } }
 //
 // A label, an entry marked "readonly" and the cell of a grid only show it, whatever its kind: the value, or the caption
 // of an enumeration's or a position's. Several fields may show the same parameter; the user can change one of them.

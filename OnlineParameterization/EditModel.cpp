@@ -33,7 +33,7 @@ enum EOption : std::uint32_t {
 constexpr EOption Options[] = { PressureBoard, PressureUnit, TemperatureUnit, ValveType, ActuatorFunction,
     StrokeLengthValue, StrokeLengthUnit, DeviationUnit, TravelLimitUpperValue };
 
-constexpr std::uint32_t ActualMode = 750; // every header shows it
+constexpr std::uint32_t ActualMode = 750;
 // Of a DTM that has been lent its way to the device. Whatever is asked of it then opens a lost connection again.
 constexpr const OLECHAR* ReachableStates[]
     = { u"Online", u"CommunicationSet", u"GoingOnline", u"GoingOffline", u"Aborted" };
@@ -187,7 +187,8 @@ CDeviceAnswers::EQuestion CEditModel::AskForAnswer()
     if (!m_isReachable || m_parts->methods.IsMethodRunning() || controller.HasWaitingNotifications() || view == nullptr
         || !view->isVisible() || view->GetViewId() == CConsistencyView::Id)
         return Impossible;
-    m_parts->session.device.RequestRead(ActualMode); // also when no place is left: the device has not answered others
+    // Every header shows it. Also when no place is left: the device has not answered others.
+    m_parts->session.device.RequestRead(ActualMode);
     return m_parts->session.device.IsTransferring() ? Delayed : Asked;
 }
 

@@ -92,7 +92,7 @@ enum EParameterId : std::uint32_t {
     Trans1ValveMaintenanceDate = 84,
     Trans1PositioningValue = 85,
     Trans1PositioningStatusQuality = 86,
-    Trans1FeedbackValue = 87,
+    Trans1FeedbackValue = 87, // the position, also out of service
     Trans1FeedbackStatusQuality = 88,
 
     // The positioner: operation and display, access codes, alarms.
@@ -159,12 +159,12 @@ enum EParameterId : std::uint32_t {
     AlarmId3 = 147,
     AlarmId4 = 148,
     AlarmId5 = 149,
-    AlarmPriority1 = 150,
+    AlarmPriority1 = 150, // what the pages call the category
     AlarmPriority2 = 151,
     AlarmPriority3 = 152,
     AlarmPriority4 = 153,
     AlarmPriority5 = 154,
-    AlarmUrgency1 = 155,
+    AlarmUrgency1 = 155, // what the pages call the priority
     AlarmUrgency2 = 156,
     AlarmUrgency3 = 157,
     AlarmUrgency4 = 158,
@@ -179,12 +179,13 @@ enum EParameterId : std::uint32_t {
     AlarmBasicSettingsId = 167,
     AlarmBasicSettingsEnable = 168,
     AlarmBasicSettingsCategory = 169,
-    AlarmBasicSettingsUrgency = 170,
+    AlarmBasicSettingsUrgency = 170, // the priority
     AlarmBasicSettingsAcknowledge = 171,
     LatestAlarm = 172,
     AlarmsInDevice = 173,
 
-    // The positioner: diagnostic tests and the command record that starts them.
+    // The positioner: diagnostic tests (Ss is the step test, Ms the multi step test, Pst the partial stroke test) and
+    // the command record that starts them.
     StepTestParamsStartPointSs = 174,
     StepTestParamsAmplitudeSs = 175,
     StepTestParamsStepLengthSs = 176,
@@ -220,7 +221,7 @@ enum EParameterId : std::uint32_t {
     PositionerCharacteristics = 204,
     PressureBoard = 205,
     ShootProtection = 206,
-    TransmitterParameter = 207,
+    TransmitterParameter = 207, // which value it sends
     TransmitterDirection = 208,
     TransmitterStatus = 209,
     FailFreeze = 210,
@@ -270,7 +271,7 @@ enum EParameterId : std::uint32_t {
     CminusPressureValue = 254,
     PositionerPressureUnitsIndex = 255,
     DeviationValue = 256,
-    DeviationUnitsIndex = 257,
+    DeviationUnitsIndex = 257, // also of the position and the setpoint
     FrictionValue = 258,
     FrictionUnitIndex = 259,
     TorqueValue = 260,
@@ -321,7 +322,7 @@ enum EParameterId : std::uint32_t {
     Func1BatchUnit = 449,
     Func1BatchOperation = 450,
     Func1BatchPhase = 451,
-    Func1SetpointValue = 452,
+    Func1SetpointValue = 452, // from the control system
     Func1SetpointStatusQuality = 453,
     Func1PvUpperRangeValue = 454,
     Func1PvLowerRangeValue = 455,
@@ -346,7 +347,7 @@ enum EParameterId : std::uint32_t {
     Func1SimulateStatusQuality = 474,
     Func1SimulationEnabled = 475,
     Func1IncreaseClose = 476,
-    Func1OutValue = 477,
+    Func1OutValue = 477, // the setpoint that the DTM writes
     Func1OutStatusQuality = 478,
     Func1OutUpperRangeValue = 479,
     Func1OutLowerRangeValue = 480,

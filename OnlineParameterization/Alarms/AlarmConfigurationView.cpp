@@ -38,7 +38,7 @@ grid   645  10  81 215 223  TT_ALV_GRID_ALARM_CONFIG
 grid   646 228  81 215 223  TT_ALV_GRID_ALARM_CONFIG
 )";
 
-enum EParameter : std::uint32_t { ValveType = 79, ActuatorFunction = 103 }; // the control knows their meaning
+enum EParameter : std::uint32_t { ValveType = 79, ActuatorFunction = 103 };
 enum EEnableColumn { Alarm, Enabled };
 
 struct SAlarmRange {
@@ -135,6 +135,7 @@ void CAlarmConfigurationView::Activate()
 {
     CDeviceView::Activate();
     m_refresh.CallEachWhileVisible(2s, [this] {
+        // The control knows what they mean.
         for (const std::uint32_t parameter : { ValveType, ActuatorFunction })
             GetContext().device.RequestRead(parameter);
     });

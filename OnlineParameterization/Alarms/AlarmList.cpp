@@ -9,9 +9,9 @@ using namespace std::chrono_literals;
 namespace {
 
 enum EParameter : std::uint32_t {
-    AlarmCount = 143, // the first of one record of the device, with the ids and categories
-    RecordNumber = 144, // and one of another record, with the rest
-    Ids = 145, // of five alarms, as the next three
+    AlarmCount = 143,
+    RecordNumber = 144,
+    Ids = 145,
     Categories = 150,
     Priorities = 155,
     States = 160,
@@ -74,7 +74,8 @@ void CAlarmList::Read()
 {
     for (std::uint32_t parameter = AlarmCount; parameter <= HasMore; ++parameter)
         m_missing.insert(parameter);
-    // The number first: when it is the new one, so are the alarms that come after it.
+    // Each comes with a record of the device: the number with the priorities and states, the count with the ids and
+    // categories. The number first: when it is the new one, so are the alarms that come after it.
     GetContext().device.RequestRead(RecordNumber);
     GetContext().device.RequestRead(AlarmCount);
 }

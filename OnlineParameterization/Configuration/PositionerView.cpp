@@ -29,8 +29,8 @@ void CPositionerView::Activate()
 void CPositionerView::OnParameter(std::uint32_t parameter)
 {
     CParameterView::OnParameter(parameter);
-    constexpr std::uint32_t ActualMode = 750; // the header asks for it
-    if (parameter == ActualMode)
+    constexpr std::uint32_t ActualMode = 750;
+    if (parameter == ActualMode) // for which the header asks
         ShowService();
 }
 

@@ -10,7 +10,7 @@ namespace {
 
 // Of valve, actuator, positioner and control; the alarm behind each follows it.
 constexpr std::uint32_t HealthValues[] = { 329, 331, 325, 327 };
-constexpr std::uint32_t FirstOfRecord = 325; // for which the page asks
+constexpr std::uint32_t FirstOfRecord = 325;
 constexpr std::uint32_t LastOfRecord = 332;
 
 }
@@ -20,14 +20,14 @@ CHealthPanel::CHealthPanel(CDeviceView& page)
 {
     for (int row = 0; const std::uint32_t parameter : HealthValues) {
         const int bars = HealthBars + 10 * row;
-        GetFields().SetSource({ bars, bars + 1, bars + 2 }, FirstOfRecord);
+        GetFields().SetSource({ bars, bars + 1, bars + 2 }, FirstOfRecord); // for which the page asks
         GetFields().Get<CButton>(HealthInfo + 10 * row++).onClick = [this, parameter] { ShowCause(parameter + 1); };
     }
 }
 
 void CHealthPanel::OnParameter(std::uint32_t parameter)
 {
-    if (parameter != LastOfRecord)
+    if (parameter != LastOfRecord) // all have come with it
         return;
     for (int row = 0; const std::uint32_t value : HealthValues) {
         if (const auto hundredths = ReadNumber(GetContext().device, value))

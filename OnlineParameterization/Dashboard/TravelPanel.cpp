@@ -16,9 +16,9 @@ enum EParameter : std::uint32_t {
     StrokeUnit = 217,
     Deviation = 256,
     TravelUnit = 257,
-    Setpoint = 452, // from the control system
+    Setpoint = 452,
     Feedback = 458,
-    Output = 477, // the setpoint that the DTM writes
+    Output = 477,
     OutputQuality = 478
 };
 

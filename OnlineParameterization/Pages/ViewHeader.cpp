@@ -41,7 +41,6 @@ button  9 327 26  50 15  "Dashboard" TT_COM_BN_DASHBOARD
 button 10 389 26  50 15  TT_COM_BN_SOUND
 )";
 
-// The latest alarm and their number come with one read.
 enum EParameter : std::uint32_t { LatestAlarmId = 172, AlarmsInDevice = 173, ActualMode = 750 };
 
 SPageTable MakeTable(const SPageRow& page, const QSize& size)
@@ -101,7 +100,7 @@ void CViewHeader::Activate()
 
 void CViewHeader::RequestState()
 {
-    m_context.device.RequestRead(AlarmsInDevice);
+    m_context.device.RequestRead(AlarmsInDevice); // the latest one comes with it
     if (m_page.viewId != DashboardView) // which does it in its own time
         m_context.device.RequestRead(ActualMode);
 }
