@@ -211,7 +211,7 @@ enum EParameterId : std::uint32_t {
     PstParamsTimeInterval = 196,
     PstParamsMaxWaitTime = 197,
     PstParamsPauseTime = 198,
-    CalibrationCommandRequest = 199,
+    CalibrationCommandRequest = 199, // takes every command of DeviceCommands.h
     CalibrationCommandStatus = 200,
     CalibrationCommandResponse = 201,
     CalibrationCommandArgument = 202,

@@ -15,7 +15,7 @@ constexpr SDeviceRecord Records[] = {
     { Physical, 8, Read, "s16 1.0" }, // software rev
     { Physical, 9, Read, "s16 1.0" }, // hardware rev
     { Physical, 10, Read, "w155" }, // device man id
-    { Physical, 11, Read, "s16 Y6 PA" }, // device id
+    { Physical, 11, Read, "s16" }, // device id, which the memory puts in
     { Physical, 12, Read, "s16 0000000001" }, // device ser num
     { Physical, 13, Read, "d0" }, // diagnosis
     { Physical, 15, Read, "d0" }, // diagnosis mask

@@ -90,8 +90,6 @@ constexpr std::uint32_t MultiStepOrder[] = { StartPosition, StepSize, StepLength
 
 constexpr SParameterPage MultiStepPage { MultiStepTable, { MultiStepFields, MultiStepOrder } };
 
-constexpr int FrameWords = 61;
-
 constexpr const char* ResultNames[]
     = { "Select Result Variable", "Dead time (s)", "T63(s)", "T86 (s)", "Overshoot (%)", "Settling time (s)" };
 
@@ -152,12 +150,15 @@ std::vector<double> CMultiStepTestView::GetStepTimes() const
 
 // What the device has found out
 
-int CMultiStepTestView::CountVectorFrames() const { return int(GetStepTimes().size() * ResultCount) / FrameWords + 1; }
+int CMultiStepTestView::CountVectorFrames() const
+{
+    return int(GetStepTimes().size() * ResultCount) / CFrameUpload::DataWords + 1;
+}
 
 void CMultiStepTestView::OnVectors(const CFrameUpload::SFrame& frame)
 {
     m_results.resize(GetStepTimes().size() * ResultCount, std::numeric_limits<double>::quiet_NaN());
-    std::size_t index = std::size_t(frame.number) * FrameWords;
+    std::size_t index = std::size_t(frame.number) * CFrameUpload::DataWords;
     for (const std::int16_t word : frame.data) {
         if (index < m_results.size())
             m_results[index++] = word / 100.0;

@@ -17,7 +17,6 @@ using EState = CDeviceProcedure::EState;
 namespace {
 
 constexpr std::uint32_t ActualMode = 750;
-constexpr int FrameSamples = 61;
 constexpr int MostFrames = 256; // they tell their number in a byte
 constexpr double SamplesPerSecond = 10;
 constexpr char UploadAborted[] = "Results upload aborted by user";
@@ -184,7 +183,7 @@ void CTestView::TryToFetch()
     DrawPlan();
     m_lostFrames = 0;
     m_isFetchingVectors = false;
-    m_frameCount = std::max(1, (CountSamples() + FrameSamples - 1) / FrameSamples);
+    m_frameCount = std::max(1, (CountSamples() + CFrameUpload::DataWords - 1) / CFrameUpload::DataWords);
     if (m_upload.Start(
             { .command = m_test.positionCommand, .frameCount = m_frameCount, .endsWithDevice = m_test.endsWithDevice }))
         ShowStatus("Results upload in progress");
@@ -201,7 +200,8 @@ void CTestView::StopFetching()
 int CTestView::CountSamples() const
 {
     constexpr double Rounding = 1e-6;
-    return int(std::clamp(m_plan.recordedTime * SamplesPerSecond + Rounding, 0.0, double(MostFrames * FrameSamples)));
+    return int(std::clamp(
+        m_plan.recordedTime * SamplesPerSecond + Rounding, 0.0, double(MostFrames * CFrameUpload::DataWords)));
 }
 
 void CTestView::OnFrame(const CFrameUpload::SFrame& frame)
@@ -225,7 +225,7 @@ void CTestView::DrawPositions(const CFrameUpload::SFrame& frame)
 {
     if (frame.number == 0 && !frame.data.empty())
         OnFirstPosition(frame.data.front() / 100.0);
-    const int first = frame.number * FrameSamples;
+    const int first = frame.number * CFrameUpload::DataWords;
     const auto getTime = [&](int sample) { return m_plan.recordingStart + sample / SamplesPerSecond; };
     if (frame.data.empty())
         m_positions.points.emplace_back(getTime(first), std::numeric_limits<double>::quiet_NaN());

@@ -2,6 +2,8 @@
 
 #include "DTM/Foundation/TimeLimits.h"
 
+#include <stdexcept>
+
 namespace {
 
 constexpr std::uint32_t FirstWord = 262;
@@ -23,6 +25,9 @@ CFrameUpload::CFrameUpload(CDeviceView& page, const STiming& timing)
 
 bool CFrameUpload::Start(const SRequest& request)
 {
+    // An order would be withdrawn when it is late, kept from observers and noted as a change.
+    if (!DeviceCommand::IsQuestion(request.command))
+        throw std::logic_error("not a question: command " + std::to_string(request.command));
     Stop();
     if (!m_device.IsReady())
         return false;

@@ -14,12 +14,14 @@
 //     m_upload.Start({ .command = DeviceCommand::AskRampPositions, .frameCount = 5 });
 class CFrameUpload final : public CPagePart {
 public:
+    static constexpr int DataWords = 61; // behind the two that tell what the frame is
+
     struct STiming {
         std::chrono::milliseconds untilFrame { 500 }; // that the device needs to put it there, once it has the command
         std::chrono::milliseconds untilNext { 2000 };
     };
     struct SRequest {
-        std::uint32_t command = 0;
+        std::uint32_t command = 0; // that only asks, as DeviceCommand::IsQuestion says
         int frameCount = 1; // at most
         bool endsWithDevice = false; // when it says that it has no more
         bool hasIndex = true; // the frame tells its number, and not its command alone
@@ -27,7 +29,7 @@ public:
     };
     struct SFrame {
         int number = 0;
-        std::vector<std::int16_t> data = {}; // 61 words; none: left out
+        std::vector<std::int16_t> data = {}; // DataWords; none: left out
         std::uint8_t byteCount = 0; // of the data, for the commands that tell it
     };
 
@@ -48,7 +50,7 @@ public:
     void OnParameter(std::uint32_t parameter) override;
 
 private:
-    static constexpr std::size_t WordCount = 63;
+    static constexpr std::size_t WordCount = 2 + DataWords;
 
     void Request();
     void OnReply(const CDeviceCommand::SReply& reply);

@@ -195,7 +195,7 @@ TEST_F(DTMCoreTest, OffersWhatItCanDoWithoutTheDevice)
 
     // A language that the DTM lacks leaves the one it has.
     const _bstr_t key = u"ERROR_TEXT_538";
-    IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(1036, answer); });
+    IsAccepted([&](VARIANT_BOOL* answer) { return dtm->SetLanguage(9999, answer); });
     EXPECT_EQ(u"DTM is busy", ReadText([&](BSTR* text) { return services->GetText(key.GetBSTR(), text); }));
     EXPECT_TRUE(dtm.Release());
 }

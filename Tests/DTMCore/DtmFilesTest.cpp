@@ -36,7 +36,8 @@ TEST(DtmFiles, HoldEveryTextInEveryLanguageThatTheDtmOffers)
     ASSERT_TRUE(branding.Initialize(u"XML\\DTMInfo.xml"));
     const std::vector<IXMLDOMNodePtr> languages
         = SelectNodes(branding.GetDTMInformation(), u".//fdt:SupportedLanguages/fdt:LanguageId/@languageId");
-    EXPECT_EQ(languages.size(), 2U);
+    EXPECT_GE(languages.size(), 2U);
+    std::set<_bstr_t> codes;
     for (const IXMLDOMNodePtr& language : languages) {
         CLanguageSupportImpl texts;
         texts.SetLanguageFromFile(path, language->text(), false);
@@ -45,5 +46,16 @@ TEST(DtmFiles, HoldEveryTextInEveryLanguageThatTheDtmOffers)
             EXPECT_EQ(GetPlaceholders(texts.GetText(key->text())), GetPlaceholders(english.GetText(key->text())))
                 << key->text();
         }
+        const _bstr_t code = texts.GetText(u"ID_LANGUAGE_CODE");
+        EXPECT_TRUE(codes.insert(code).second) << code << " stands for two languages";
+        if (code == u"en")
+            continue;
+        for (const OLECHAR* file : { u"XML\\AlarmInformation.xml", u"XML\\DiagnosticAlarmInformation.xml" })
+            for (const OLECHAR* text : { u"shortDescription", u"faultDescription", u"consequences" })
+                EXPECT_TRUE(
+                    SelectNodes(GetXMLLoader().LoadFromFile(MakeAbsolutePath(file), false, GetNullNamespaceManager()),
+                        _bstr_t(u"//Alarm[@") + text + u" and not(@" + text + u"_" + code + u")]")
+                        .empty())
+                    << _bstr_t(file) << " lacks a " << _bstr_t(text) << " in " << code;
     }
 }

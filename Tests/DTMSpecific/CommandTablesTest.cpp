@@ -37,7 +37,8 @@ protected:
 TEST_F(CCommandTablesTest, HoldEveryCommandOfTheDeviceOnce)
 {
     std::size_t counts[2] = {};
-    for (std::int32_t commandId = 30000; commandId < 30540; ++commandId) {
+    const CCommandStore& commands = communication.GetCommandAssembler().GetCommandStore();
+    for (std::int32_t commandId = 30000; commands.FindCommand(commandId) != nullptr; ++commandId) {
         const CProfibusCommandBlock& command = GetCommand(commandId);
         EXPECT_EQ(command.GetCommandId(), commandId);
         EXPECT_EQ(services.names.GetIDForName(command.GetName()), std::uint32_t(commandId)) << command.GetName();

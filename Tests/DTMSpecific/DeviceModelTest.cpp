@@ -151,14 +151,14 @@ TEST_F(Y6DeviceModelThreads, UploadsAndDownloadsTheWholeDataSet)
 TEST_F(Y6DeviceModelThreads, ReadsAndWritesBackEveryRecord)
 {
     auto& communication = dynamic_cast<CProfibusCommunicationService&>(*dtm->GetModel().GetCommunicationService());
+    const CCommandStore& commands = communication.GetCommandAssembler().GetCommandStore();
     const IVirtualMemory& online = dtm->GetModel().GetParameters().GetVirtualMemory(OnlineStoreId);
     const Records before = GetRecords();
     std::vector<std::string> failures;
     Await(dtm->Request([&] {
         for (const bool writes : { false, true }) {
-            for (std::int32_t commandId = 30000; commandId < 30540; ++commandId) {
-                const auto& command = dynamic_cast<const CProfibusCommandBlock&>(
-                    *communication.GetCommandAssembler().GetCommandStore().FindCommand(commandId));
+            for (std::int32_t commandId = 30000; commands.FindCommand(commandId) != nullptr; ++commandId) {
+                const auto& command = dynamic_cast<const CProfibusCommandBlock&>(*commands.FindCommand(commandId));
                 const CCommandIdentifier identifier { commandId, 0 };
                 if (command.IsWriteCommand() == writes && CaptureFailure({}, [&] {
                         writes ? communication.ExecuteWriteCommand(identifier, online)
