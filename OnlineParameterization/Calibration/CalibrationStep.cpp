@@ -19,42 +19,17 @@ CCalibrationStep::CCalibrationStep(CDeviceView& page, const SSettings& settings)
             onStart();
     };
     GetFields().Get<CButton>(CancelButton).onClick = [this] { Cancel(); };
-    GetFields().Get<CButton>(OkButton).onClick = [this] {
-        m_end = EEnd::None;
-        m_procedure.Reset();
-        OnChange();
-    };
+    GetFields().Get<CButton>(OkButton).onClick = [this] { m_procedure.Reset(); };
     m_procedure.onChange = [this] { OnChange(); };
     m_procedure.onProgress = [this](int percent) { GetFields().Get<QProgressBar>(Progress).setValue(percent); };
 }
 
-bool CCalibrationStep::Start(std::uint32_t command, double argument)
-{
-    m_end = EEnd::None;
-    return m_procedure.Start(command, argument);
-}
-
-void CCalibrationStep::Cancel()
-{
-    if (m_settings.stopsDevice)
-        m_procedure.Abort();
-    else
-        Drop(EEnd::Cancelled);
-}
-
-void CCalibrationStep::Drop(EEnd end)
-{
-    m_end = end;
-    m_procedure.Drop();
-    OnChange();
-}
-
 void CCalibrationStep::OnChange()
 {
-    if (m_procedure.GetState() == TimedOut)
-        return Drop(EEnd::TimedOut); // a late answer would revive it
-    if (m_procedure.IsRunning())
-        m_end = EEnd::None;
+    if (m_procedure.GetState() == TimedOut && !std::exchange(m_isLate, true))
+        Cancel();
+    if (m_procedure.GetState() == Starting || m_procedure.GetState() == Running)
+        m_isLate = false;
     m_message.clear();
     Refresh();
     if (onChange)
@@ -100,13 +75,11 @@ QString CCalibrationStep::GetText() const
         return translate(m_message);
     if (IsIdle())
         return {};
-    if (const QString text = describe ? describe(m_procedure, m_end) : QString(); !text.isEmpty())
+    if (m_isLate && m_procedure.GetState() == Aborted)
+        return translate(QStringLiteral("Communication timed out"));
+    if (const QString text = describe ? describe(m_procedure) : QString(); !text.isEmpty())
         return text;
     const QString name = translate(CDeviceUIState::GetCalibrationText(m_procedure.GetCommand()));
-    if (m_end == EEnd::TimedOut)
-        return translate(QStringLiteral("Communication timed out"));
-    if (m_end == EEnd::Cancelled)
-        return translate(QStringLiteral("%1 Calibration aborted")).arg(name);
     const auto tell = [&](CDeviceCommand::EStatus status) {
         const QString state = translate(CDeviceUIState::GetCommandStateText(std::size_t(status)));
         const QString reason = translate(CDeviceUIState::GetCommandResultText(m_procedure.GetResult()));

@@ -21,22 +21,21 @@ button   449 382 133  56  15  "OK"
     struct SSettings {
         const char* tips; // what the keys of the buttons' tips begin with
         std::vector<std::uint32_t> commands;
-        std::chrono::milliseconds longest { 0 }; // 0: without an end
-        bool stopsDevice = false; // on Cancel; else the page only waits no longer
+        std::chrono::milliseconds longest { 0 }; // then the device is stopped; 0: without an end
     };
-    enum class EEnd { None, Cancelled, TimedOut }; // by the page
 
     CCalibrationStep(CDeviceView& page, const SSettings& settings);
 
     std::function<void()> onStart; // the user has pressed Calibrate
     std::function<void()> onChange;
     // In place of the device's own words; empty: those.
-    std::function<QString(const CDeviceProcedure& procedure, EEnd end)> describe;
+    std::function<QString(const CDeviceProcedure& procedure)> describe;
 
-    bool Start(std::uint32_t command, double argument = 0);
-    void Cancel();
+    bool Start(std::uint32_t command, double argument = 0) { return m_procedure.Start(command, argument); }
+    // Stops the device: it would end the step by itself, at a value that nobody applies any more.
+    void Cancel() { m_procedure.Abort(); }
     // There is neither a step nor a result.
-    bool IsIdle() const { return m_procedure.GetState() == CDeviceProcedure::EState::Idle && m_end == EEnd::None; }
+    bool IsIdle() const { return m_procedure.GetState() == CDeviceProcedure::EState::Idle; }
     const CDeviceProcedure& GetProcedure() const { return m_procedure; }
     void AllowStart(bool isAllowed);
     // Of what the user has done beside a step; a caption in English.
@@ -44,13 +43,12 @@ button   449 382 133  56  15  "OK"
     void Refresh() override;
 
 private:
-    void Drop(EEnd end);
     void OnChange();
     QString GetText() const;
 
     const SSettings m_settings;
     CDeviceProcedure m_procedure;
-    EEnd m_end = EEnd::None;
+    bool m_isLate = false; // the page has stopped it
     bool m_isStartAllowed = false;
     QString m_message;
 };

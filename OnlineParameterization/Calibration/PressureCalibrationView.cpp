@@ -108,7 +108,7 @@ CPressureCalibrationView::CPressureCalibrationView(std::int32_t viewId, const SP
     GetFields().Get<COptionButton>(Lower).setChecked(true);
     GetFields().Get<CEntryBox>(LowerValue).SetText(QStringLiteral("0"));
     m_step.onStart = [this] { Start(); };
-    m_step.describe = [this](const auto& procedure, auto end) { return Describe(procedure, end); };
+    m_step.describe = [this](const auto& procedure) { return Describe(procedure); };
     m_step.onChange = [this] {
         if (!std::exchange(m_wasIdle, m_step.IsIdle()) && m_wasIdle)
             RequestSetup();
@@ -244,17 +244,16 @@ void CPressureCalibrationView::CheckUpperValue()
     GetFields().GetStateIcon(UpperValue).SetIcon(flaw.isEmpty() ? CSharedIcons::InStep : CSharedIcons::Rejected);
 }
 
-QString CPressureCalibrationView::Describe(const CDeviceProcedure& procedure, CCalibrationStep::EEnd end) const
+QString CPressureCalibrationView::Describe(const CDeviceProcedure& procedure) const
 {
     using EState = CDeviceProcedure::EState;
     const auto translate = [this](const QString& caption) { return TranslateCaption(GetTexts(), caption); };
     const QString name = translate(CDeviceUIState::GetCalibrationText(procedure.GetCommand()));
-    if (end == CCalibrationStep::EEnd::Cancelled)
-        return translate(QStringLiteral("%1 calibration is aborted")).arg(name);
     const QString side = procedure.GetCommand() % 2 == 1 ? QStringLiteral("Upper ") : QStringLiteral("Lower ");
     const QString reason = translate(CDeviceUIState::GetCommandResultText(procedure.GetResult()));
     const auto tellFailure
         = [&](const char* text) { return name + QStringLiteral(": ") + translate(side + QString::fromLatin1(text)); };
+    constexpr std::uint32_t NoError = 1;
     constexpr std::uint32_t TooLarge = 3;
     constexpr std::uint32_t TooSmall = 4;
     switch (procedure.GetState()) {
@@ -269,6 +268,8 @@ QString CPressureCalibrationView::Describe(const CDeviceProcedure& procedure, CC
             return tellFailure("calibration failed, parameter too large.");
         if (procedure.GetResult() == TooSmall)
             return tellFailure("calibration failed, parameter too small.");
+        if (procedure.GetState() == EState::Aborted && procedure.GetResult() <= NoError)
+            return translate(QStringLiteral("%1 calibration is aborted")).arg(name);
         if (procedure.GetState() == EState::Aborted)
             return translate(QStringLiteral("%1 calibration is aborted (%2)")).arg(name, reason);
         return tellFailure("calibration failed (%1).").arg(reason);

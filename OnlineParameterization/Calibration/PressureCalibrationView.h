@@ -31,7 +31,7 @@ private:
     void ResetUpperValue();
     void CheckUpperValue();
     void ShowPressure(bool isKnown);
-    QString Describe(const CDeviceProcedure& procedure, CCalibrationStep::EEnd end) const;
+    QString Describe(const CDeviceProcedure& procedure) const;
     void Show();
 
     CCalibrationStep m_step;

@@ -44,8 +44,7 @@ CTransmitterCalibrationView::CTransmitterCalibrationView(std::int32_t viewId, co
           { .tips = "TT_TCAV",
               .commands = { DeviceCommand::CalibrateTransmitterUpper, DeviceCommand::CalibrateTransmitterLower,
                   DeviceCommand::RaiseTransmitterUpper, DeviceCommand::ReduceTransmitterUpper,
-                  DeviceCommand::RaiseTransmitterLower, DeviceCommand::ReduceTransmitterLower },
-              .stopsDevice = true })
+                  DeviceCommand::RaiseTransmitterLower, DeviceCommand::ReduceTransmitterLower } })
     , m_orders(context.command, [this](const auto& reply) { OnReply(reply); })
     , m_refresh(*this)
 {

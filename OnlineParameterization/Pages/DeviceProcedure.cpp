@@ -138,16 +138,6 @@ bool CDeviceProcedure::SendAbort()
     return m_caller.AbortBy(m_settings.abortParameter);
 }
 
-void CDeviceProcedure::Drop()
-{
-    m_isDropped = true;
-    m_isLeftRunning = m_isLeftRunning || CanAbort();
-    m_step.Withdraw();
-    m_caller.Drop();
-    m_caller.Follow({});
-    SetState(EState::Idle);
-}
-
 void CDeviceProcedure::Reset()
 {
     if (IsRunning())
@@ -222,7 +212,7 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
         m_lossCount = GetContext().answers.GetLossCount();
     if (!IsRunning() && m_state != EState::Lost) {
         m_status = status;
-        if (!mayRun || m_isDropped)
+        if (!mayRun)
             return;
         Begin(0, state);
     }
@@ -265,7 +255,7 @@ void CDeviceProcedure::Begin(std::uint32_t command, EState state)
 {
     m_number = command;
     m_result = 0;
-    m_isDropped = m_isAbortFailed = m_isLeftRunning = false;
+    m_isAbortFailed = m_isLeftRunning = false;
     m_isStartOnItsWay = state == EState::Starting;
     m_lossCount = GetContext().answers.GetLossCount();
     m_oldStatus.reset();
@@ -278,7 +268,7 @@ void CDeviceProcedure::Begin(std::uint32_t command, EState state)
 
 void CDeviceProcedure::OnActivate()
 {
-    m_isDropped = m_isStartOnItsWay = false;
+    m_isStartOnItsWay = false;
     m_isLeftRunning = false; // if it still does, it is followed again; by now the device may do something else
     m_caller.Follow(m_settings.commands);
     m_startTime = m_answerTime = GetTimeSince({});

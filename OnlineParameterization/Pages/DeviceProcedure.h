@@ -55,8 +55,6 @@ public:
     bool Continue();
     // The device stops first of all. It is followed until it has told so; meanwhile the user may repeat it.
     bool Abort();
-    // Follows it no longer; the device is not told.
-    void Drop();
     // Back to Idle after an end.
     void Reset();
 
@@ -120,7 +118,6 @@ private:
     Duration m_startTime {};
     Duration m_answerTime {}; // of the last one
     int m_progress = 0;
-    bool m_isDropped = false; // until the page comes again
     bool m_isAbortFailed = false;
     bool m_hasNews = false;
 };

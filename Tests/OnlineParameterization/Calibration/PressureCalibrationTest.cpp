@@ -64,7 +64,7 @@ TEST_F(PressureCalibrationThreads, TellWhyAStepHasFailed)
     EXPECT_TRUE(HasLabel(page, "Calibration in progress."));
     EXPECT_TRUE(Reaches([&] { return GetCommands().ends_with("2:0 255:0 2:0 "); }, 0ms));
     EXPECT_TRUE(Press(page, "Cancel"));
-    EXPECT_TRUE(HasLabel(page, "Supply Pressure Low calibration is aborted"));
+    EXPECT_TRUE(Says(page, "Supply Pressure Low calibration is aborted", 200ms));
 }
 
 // The device would end the first one, at the wrong pressure, and say so.
@@ -77,7 +77,7 @@ TEST_F(PressureCalibrationThreads, ReplaceAStepWhoseValueWasWrong)
         Type(*FindFields<CEntryBox>(page).at(1), pressure);
         ASSERT_TRUE(Press(page, "Calibrate"));
         EXPECT_TRUE(Reaches([&] { return GetCommands() == commands; }, 0ms)) << GetCommands();
-        ASSERT_TRUE(Press(page, "Cancel") && Press(page, "OK"));
+        ASSERT_TRUE(Press(page, "Cancel") && Reaches([&] { return Press(page, "OK"); }, 200ms));
     }
 }
 
@@ -90,7 +90,8 @@ TEST_F(PressureCalibrationThreads, StopWhenTheSensorsAreGone)
     ASSERT_TRUE(Says(page, "Calibration in progress.", 200ms));
     Put(PositionerSettings, "b0 b0 z6 w6300 w6300 w4600 w4600");
     ASSERT_TRUE(Says(page, "NO PRESSURE BOARD AVAILABLE"));
-    EXPECT_TRUE(HasLabel(page, "Supply Pressure Low calibration is aborted"));
+    EXPECT_TRUE(Says(page, "Supply Pressure Low calibration is aborted", 200ms));
+    EXPECT_EQ("2:0 255:0 ", GetCommands());
     EXPECT_FALSE(FindFields<CDial>(page).at(0)->Get().value);
     ASSERT_TRUE(Press(page, "OK"));
     EXPECT_FALSE(FindButton(page, "Calibrate"));

@@ -39,19 +39,18 @@ TEST_F(SignalCalibrationThreads, CalibrateEachEndWithItsCurrent)
     EXPECT_TRUE(Says(page, "Calibration was not started: the device has not taken the command.", 200ms));
 }
 
-TEST_F(SignalCalibrationThreads, WaitNoLongerWhenTheUserCancels)
+TEST_F(SignalCalibrationThreads, StopTheDeviceWhenTheUserCancels)
 {
     Change([](CPositioner& device) { device.isStuck = true; });
     const QWidget& page = OpenByNumber(1404);
     ASSERT_TRUE(Press(page, "Calibrate"));
     ASSERT_TRUE(Says(page, "Signal Current Low Calibration is IN PROGRESS", 200ms));
     ASSERT_TRUE(Press(page, "Cancel"));
-    LetPass(2s);
-    EXPECT_TRUE(HasLabel(page, "Signal Current Low Calibration aborted"));
-    EXPECT_EQ("8:4 ", GetCommands());
+    ASSERT_TRUE(Says(page, "Signal Current Low Calibration is ABORTED", 200ms));
+    EXPECT_EQ("8:4 255:0 ", GetCommands());
     EXPECT_TRUE(Press(page, "OK"));
 
-    // Nor does it end what the device does by now.
+    // But it does not end what the device does by now.
     Change([](CPositioner& device) { device.isStuck = false; });
     LetPass(1s);
     const QWidget& other = Open(1401).GetPage();
@@ -60,7 +59,7 @@ TEST_F(SignalCalibrationThreads, WaitNoLongerWhenTheUserCancels)
     OpenByNumber(1404);
     ASSERT_TRUE(Press(page, "Calibrate"));
     EXPECT_TRUE(Says(page, "Signal Current Low Calibration is FAILED \nDEVICE_IS_BUSY", 200ms));
-    EXPECT_EQ("8:4 10:0 8:4 ", GetCommands());
+    EXPECT_EQ("8:4 255:0 10:0 8:4 ", GetCommands());
 }
 
 TEST_F(SignalCalibrationThreads, LookRightInAnyLanguage)
