@@ -8,6 +8,8 @@
 
 constexpr std::uint32_t LongestCancel = 100; // milliseconds
 
+static bool IsAbort(const CommandRequest& request) { return request.isFirst && request.kind == ECommand::Write; }
+
 void CCommandQueue::Start()
 {
     if (m_isShutDown)
@@ -25,7 +27,7 @@ void CCommandQueue::Start()
 bool CCommandQueue::Push(CommandRequest request)
 {
     if (!request.isLocal)
-        return !m_isStopping && Enqueue(std::move(request));
+        return (!m_isStopping || IsAbort(request)) && Enqueue(std::move(request));
     const CAutoLock lock(m_lock);
     if (!m_isThreadEnding || m_isShutDown)
         return Enqueue(std::move(request));
@@ -91,7 +93,7 @@ void CCommandQueue::RemoveWrites(std::uint32_t parameterId)
 void CCommandQueue::Stop(const std::function<void()>& last, const std::function<void()>& cancel, bool pumpMessages)
 {
     m_isStopping = true;
-    m_requests.RemoveIf([](const CommandRequest& request) { return !request.isLocal; });
+    m_requests.RemoveIf([](const CommandRequest& request) { return !request.isLocal && !IsAbort(request); });
     Platform::Event isIdle { Platform::EReset::Manual };
     const auto isBusy = [&](std::uint32_t milliseconds) {
         Platform::Waitable* const idle = &isIdle;

@@ -45,7 +45,7 @@ class CCommandQueue {
 public:
     // Also after a Stop, but not once the queue is shut down.
     void Start();
-    // False when the queue is not running, or about to stop and the request is not local: it is dropped.
+    // False when the queue is not running, or about to stop and the request neither local nor an abort: it is dropped.
     bool Push(CommandRequest request);
     // From a long request, between two of its steps: carries out what has to be first.
     void RunFirst();
@@ -62,9 +62,10 @@ public:
     void Remove(ECommand kind, const std::optional<_bstr_t>& context = {});
     void RemoveWrites(std::uint32_t parameterId);
 
-    // Takes only local requests from now on, drops the others, and ends the thread after the last request. The request
-    // under way is cancelled by a function that is called, on this thread, until it has ended. Calls into this thread
-    // are served meanwhile, its messages on demand. Local requests that come too late begin a new thread.
+    // Takes only local requests and aborts from now on, drops the others, and ends the thread after the last request:
+    // nobody leaves a valve that shall stop. The request under way is cancelled by a function that is called, on this
+    // thread, until it has ended. Calls into this thread are served meanwhile, its messages on demand. Local requests
+    // that come too late begin a new thread.
     void Stop(const std::function<void()>& last, const std::function<void()>& cancel, bool pumpMessages);
     bool IsStopping() const { return m_isStopping; }
     // A queue that is shut down cannot be started.

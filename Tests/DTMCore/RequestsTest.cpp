@@ -263,6 +263,39 @@ TEST_F(RequestsThreads, WritesAnAbortWhileItReadsTheDataSet)
     EXPECT_TRUE(Hears("142 success"));
 }
 
+// Whatever the DTM is doing, and also when the user closes everything right after it.
+TEST_F(RequestsThreads, WritesAnAbortWhileItPrintsAndBeforeItLeavesTheDevice)
+{
+    constexpr const char* Abort = "WriteRequest 2/180";
+    const auto abort = [&] {
+        EXPECT_EQ("", Enter(Online, CalibrationCommandRequest, u"255"));
+        VARIANT_BOOL unused = VARIANT_FALSE;
+        EXPECT_EQ(S_OK,
+            GetAccess()->RequestParameterWrite(
+                Online, nullptr, LONG(CalibrationCommandRequest), VARIANT_TRUE, &unused));
+    };
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(2); });
+    control->onUpdate = [&] {
+        control->onUpdate = {};
+        abort();
+    };
+    EXPECT_THAT(Print(u"3"), HasSubstr("DocumentVariable"));
+    const std::vector<std::string> requests = TakeRequests();
+    EXPECT_GT(std::ranges::find(requests, Abort) - requests.begin(), 0);
+    EXPECT_LT(std::ranges::find(requests, Abort) - requests.begin(), std::ptrdiff_t(requests.size()) / 2);
+
+    EXPECT_TRUE(Finish());
+    TakeRequests();
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(200); });
+    EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
+    EXPECT_TRUE(Write(Trans1Deadband)); // the device's thread is busy with it
+    EXPECT_TRUE(ServeUntil([&] { return !TakeRequests().empty(); }));
+    abort();
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrepareToReleaseCommunication(answer); }));
+    EXPECT_TRUE(Hears("OnPreparedToReleaseCommunication FV 7"));
+    EXPECT_THAT(TakeRequests(), Contains(Abort));
+}
+
 // Such as limits, and the switch of the alarm that they belong to.
 TEST_F(RequestsThreads, WritesOneAfterAnotherUntilTheDeviceRefuses)
 {
