@@ -3,7 +3,7 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/TimeLimits.h"
 #include "DTMSpecific/Methods/DeviceMethod.h"
-#include "DTMSpecific/Parameters/BlockMode.h"
+#include "DTMSpecific/Methods/ModeChange.h"
 #include "DTMSpecific/Parameters/DeviceCommands.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DeviceModel/Methods/MethodExceptions.h"
@@ -105,6 +105,7 @@ private:
     void StopFormerRun();
     // False when it may still move.
     bool StopValve();
+    bool EnterAutomaticMode();
     void Tell(EEnding ending) { m_method.Conclude(m_texts.firstEnding + ending); }
     [[noreturn]] void Fail(std::int32_t textNumber);
     [[noreturn]] void Fail(EEnding ending) { Fail(m_texts.firstEnding + ending); }
@@ -188,31 +189,44 @@ std::uint8_t CSelfCalibration::Do(SelfCalibration::ECommand command, std::initia
 
 bool CSelfCalibration::StopValve()
 {
-    // Whoever failed to write has reported it.
-    return !m_mayMove || !CaptureFailure(HERE, [this] { Order(SelfCalibration::Stop); }).HasError();
+    // Whoever failed to write has reported it. One lost telegram must not leave the valve on its way.
+    for (int attempts = 2; m_mayMove && attempts > 0; --attempts)
+        IgnoreFailureOf([this] { Order(SelfCalibration::Stop); });
+    return !m_mayMove;
 }
 
 void CSelfCalibration::Fail(std::int32_t textNumber)
 {
-    if (!StopValve())
-        textNumber = m_texts.firstEnding + LostDevice;
+    if (StopValve())
+        m_method.Conclude(textNumber, DescribeMode(m_method));
+    else
+        Tell(LostDevice);
     m_mayMove = false;
-    m_method.Conclude(textNumber);
     CDeviceMethod::ThrowAbort();
+}
+
+bool CSelfCalibration::EnterAutomaticMode()
+{
+    bool hasEntered = false;
+    // The user may also be tired of waiting.
+    IgnoreFailureOf([&] {
+        m_method.Write(WriteFunc1TargetMode, Func1TargetMode, BlockMode::Automatic);
+        hasEntered = HasEntered(m_method, BlockMode::Automatic, std::min(TimeLimit::Beginning, m_limit));
+    });
+    return hasEntered;
 }
 
 void CSelfCalibration::PutIntoService(bool isSuccess)
 {
     if (isSuccess)
         m_mayMove = false;
-    m_method.Acknowledge(m_texts.firstEnding + (isSuccess ? Succeeded : Unexplained), { Trans1SelfCalibrationStatus });
+    m_method.Acknowledge(m_texts.firstEnding + (isSuccess ? Succeeded : Unexplained), { Trans1SelfCalibrationStatus },
+        DescribeMode(m_method));
     m_mayMove = false;
-    try {
-        m_method.Write(WriteFunc1TargetMode, Func1TargetMode, BlockMode::Automatic);
-    } catch (const CBuiltInAbortException&) {
-        Tell(KeepsItsMode);
-        CDeviceMethod::ThrowAbort();
-    }
+    if (EnterAutomaticMode())
+        return;
+    Tell(KeepsItsMode);
+    CDeviceMethod::ThrowAbort();
 }
 
 void TakeOutOfService(CDeviceMethod& method, std::int32_t textNumber)

@@ -4,6 +4,7 @@
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
 #include "DTM/Foundation/Threads/AutoLock.h"
+#include "DTM/Interfaces/DtmInterfaces.h"
 #include "DeviceModel/Methods/MethodEnvironment.h"
 #include "DeviceModel/Parameters/ParameterStore.h"
 #include "DeviceModel/Parameters/PrimitiveParameter.h"
@@ -26,15 +27,23 @@ _bstr_t CDeviceMethod::GetText(std::int32_t number) const
     return GetLanguageText(GetName() + u"_" + CConversions::ToString(number));
 }
 
-void CDeviceMethod::Acknowledge(std::int32_t textNumber, const std::vector<std::uint32_t>& parameterIds)
+_bstr_t CDeviceMethod::GetText(std::int32_t number, const _bstr_t& note) const
 {
-    m_builtIns.Acknowledge(GetText(textNumber), parameterIds);
+    return note.empty() ? GetText(number) : GetText(number) + u" " + note;
 }
 
-void CDeviceMethod::Conclude(std::int32_t textNumber)
+void CDeviceMethod::Acknowledge(
+    std::int32_t textNumber, const std::vector<std::uint32_t>& parameterIds, const _bstr_t& note)
+{
+    m_builtIns.Acknowledge(GetText(textNumber, note), parameterIds);
+}
+
+void CDeviceMethod::Conclude(std::int32_t textNumber, const _bstr_t& note)
 {
     ClearAbort(); // it has done its work, and would take the page away before anybody has read it
-    Acknowledge(textNumber);
+    const _bstr_t text = GetText(textNumber, note);
+    if (!m_builtIns.Tell(text) && GetEnvironment().frame != nullptr)
+        GetEnvironment().frame->SignalError(text);
 }
 
 void CDeviceMethod::Delay(std::uint32_t seconds, std::int32_t textNumber)

@@ -30,10 +30,12 @@ public:
 
     CDeviceMethod(CMethodEnvironment& environment, std::int32_t methodId, const _bstr_t& name, Body body);
 
-    // The text may show the parameters' values, as %{0}, %{1} and so on.
-    void Acknowledge(std::int32_t textNumber, const std::vector<std::uint32_t>& parameterIds = {});
-    // What the user has to know of the end of the run, also when it ends because he has cancelled it.
-    void Conclude(std::int32_t textNumber);
+    // The text may show the parameters' values, as %{0}, %{1} and so on. The note, if any, stands behind it.
+    void Acknowledge(
+        std::int32_t textNumber, const std::vector<std::uint32_t>& parameterIds = {}, const _bstr_t& note = {});
+    // What the user has to know of the end of the run, also when it ends because he has cancelled it. The frame tells
+    // it when no user interface can.
+    void Conclude(std::int32_t textNumber, const _bstr_t& note = {});
     void Delay(std::uint32_t seconds, std::int32_t textNumber);
     std::uint32_t Select(std::int32_t promptNumber, std::int32_t optionsNumber);
     // False when the parameter has refused the user's value.
@@ -57,6 +59,7 @@ public:
 private:
     _bstr_t DoExecute(const _bstr_t& argument, IMethod* caller) override;
     _bstr_t GetText(std::int32_t number) const;
+    _bstr_t GetText(std::int32_t number, const _bstr_t& note) const;
 
     const Body m_body;
 };

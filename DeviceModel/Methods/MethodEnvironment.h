@@ -8,6 +8,7 @@ class CMethodStore;
 class COperations;
 class ICommonServices;
 class ICommunication;
+class IDTMNotification;
 class IIdentificationService;
 class IParameters;
 class IUINotification;
@@ -38,6 +39,7 @@ public:
     IIdentificationService* identificationService;
     IUIService* uiService = nullptr;
     COperations* operations = nullptr;
+    IDTMNotification* frame = nullptr; // hears what the user must know when no control can show it
     std::uint32_t countdownInterval = 1000; // the second of the pages that count down, in milliseconds
     // For methods that work on a copy of the device's parameters.
     ParameterInitializerFactory createParameterInitializer;

@@ -57,6 +57,7 @@ void CProfibusDeviceModel::Callback_CreateMethodLayer()
 {
     m_methodEnvironment = std::make_unique<CMethodEnvironment>(
         m_dtm.GetUIManager(), m_parameters, m_communication.get(), *m_commonServices, m_identificationService.get());
+    m_methodEnvironment->frame = &m_dtm;
     m_methodEnvironment->createParameterInitializer
         = [this](IVirtualMemory& store, ICommonServices* commonServices, IOperations* operations) {
               return CreateParameterInitializer(store, commonServices, operations);

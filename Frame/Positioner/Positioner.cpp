@@ -128,7 +128,7 @@ EDpv1Error CPositioner::Check(const CDeviceMemory::Address& address, const Bytes
 void CPositioner::React(const CDeviceMemory::Address& address)
 {
     for (const EDeviceBlock block : Blocks) {
-        if (address == CDeviceMemory::Locate(block, TargetMode))
+        if (address == CDeviceMemory::Locate(block, TargetMode) && !keepsMode)
             EnterMode(block);
     }
     const auto selected = m_records.Get<std::uint8_t>(TableEntry);

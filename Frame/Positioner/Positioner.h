@@ -15,6 +15,7 @@ struct SPositionerBehaviour {
     // finds again after Continue until this is 0.
     std::uint8_t calibrationFault = 0;
     bool hasLeakage = false;
+    bool keepsMode = false; // takes another one and does not enter it
     bool isTerse = false; // gives no status to commands that take no time
     int foreignFrames = 0; // so many of the next frames of results are those of another command
 };

@@ -55,6 +55,9 @@ protected:
             for (std::int32_t i = 1; i <= count; ++i)
                 GetLanguageSupport().AddText(
                     method + CConversions::ToString(i), name + CConversions::ToString(i) + u"!;B");
+        for (const OLECHAR* key :
+            { u"method_valve_in_service", u"method_valve_out_of_service", u"method_valve_mode_unknown" })
+            GetLanguageSupport().AddText(key, key);
         GetLanguageSupport().AddText(u"calib_methode_26", u"CALIB_26 %{0}");
         GetLanguageSupport().AddText(u"trav_calib_methode_11", u"TRAVEL_11 %{0}");
         user.onPage = [this](const _bstr_t& page) { Answer(page); };
@@ -150,11 +153,11 @@ protected:
         });
     }
     static constexpr std::int32_t Impatient = 1;
-    void AddImpatientCalibration()
+    void AddImpatientCalibration(std::chrono::milliseconds limit = std::chrono::milliseconds(1))
     {
         environment.GetMethodStore().AddMethod(Impatient,
             std::make_unique<CDeviceMethod>(environment, Impatient, u"trav_calib_methode",
-                [](CDeviceMethod& method, const _bstr_t&) { CalibrateTravel(method, std::chrono::milliseconds(1)); }));
+                [limit](CDeviceMethod& method, const _bstr_t&) { CalibrateTravel(method, limit); }));
     }
 
     std::map<std::string, std::string> answers; // to pages with such a text; "cancel" is the button
@@ -297,6 +300,52 @@ TEST_F(DeviceMethodsThreads, TellASuccessOnlyWhenTheDeviceDoes)
     }
 }
 
+// Only the device knows: somebody else may change it meanwhile, or it stays where it is.
+TEST_F(DeviceMethodsThreads, TellTheModeThatTheDeviceHas)
+{
+    constexpr std::uint8_t Automatic = 8;
+    constexpr std::uint8_t Manual = 16;
+    const struct {
+        std::uint8_t modeBefore;
+        std::uint8_t modeMeanwhile; // 0: as it is
+        std::uint8_t fault; // of the calibration
+        EBusFault modeFault; // once it runs
+        const char* ending;
+    } cases[] = {
+        { Automatic, 0, 2, EBusFault::None, "TRAVEL_5!;B method_valve_out_of_service" },
+        { Automatic, Automatic, 2, EBusFault::None, "TRAVEL_5!;B method_valve_in_service" },
+        { Manual, 0, 2, EBusFault::None, "TRAVEL_5!;B method_valve_in_service" },
+        { Automatic, 0, 2, EBusFault::DeviceError, "TRAVEL_5!;B method_valve_mode_unknown" },
+        { Automatic, 0, 0, EBusFault::None, "TRAVEL_9!;B method_valve_out_of_service" },
+    };
+    for (const auto& [modeBefore, modeMeanwhile, fault, modeFault, ending] : cases) {
+        SetFault({}, EBusFault::None);
+        Change([mode = modeBefore, error = fault](CPositioner& valve) {
+            valve.SetMode(mode);
+            valve.calibrationFault = error;
+        });
+        user.onPage = [&, mode = modeMeanwhile, busFault = modeFault](const _bstr_t& page) {
+            if (GetText(page).starts_with("TRAVEL_4") && mode != 0)
+                Change([mode](CPositioner& valve) { valve.SetMode(mode); });
+            if (GetText(page).starts_with("TRAVEL_4"))
+                SetFault("ReadRequest 4/22", busFault);
+            Answer(page);
+        };
+        EXPECT_EQ(fault == 0, Run(MethodId::TravelCalibration));
+        EXPECT_EQ(ending, GetText(user.pages.back()));
+    }
+
+    // It takes the order to go into service, and that is all.
+    AddImpatientCalibration(std::chrono::seconds(1));
+    user.onPage = [&](const _bstr_t& page) {
+        if (GetText(page).starts_with("TRAVEL_9"))
+            Change([](CPositioner& valve) { valve.keepsMode = true; });
+        Answer(page);
+    };
+    EXPECT_FALSE(Run(Impatient));
+    EXPECT_EQ("TRAVEL_16!;B", GetText(user.pages.back()));
+}
+
 TEST_F(DeviceMethodsThreads, TakeNoFormerSuccessForThatOfThisRun)
 {
     // The device restarts, and remembers an earlier calibration.
@@ -309,7 +358,7 @@ TEST_F(DeviceMethodsThreads, TakeNoFormerSuccessForThatOfThisRun)
     };
     answers = { { "TRAVEL_11", "cancel" } };
     EXPECT_FALSE(Run(MethodId::TravelCalibration));
-    EXPECT_EQ("TRAVEL_11 0", GetText(user.pages.back()));
+    EXPECT_THAT(GetText(user.pages.back()), testing::StartsWith("TRAVEL_11 0 "));
     EXPECT_EQ(Bytes { NotCalibrated }, GetRecord(EDeviceBlock::Positioner, 34));
 
     // Its status does not change at all.
@@ -344,9 +393,13 @@ TEST_F(DeviceMethodsThreads, LeaveADeviceThatNeverFinishes)
         EXPECT_EQ(Bytes { NotCalibrated }, GetRecord(EDeviceBlock::Positioner, 34)) << "the valve goes on moving";
     }
 
-    // Its control is gone, and with it whoever could cancel.
+    // Its control is gone, and with it whoever could cancel; the first telegram to stop the valve is lost.
     user.onPage = [this](const _bstr_t& page) {
         user.isOpen = !GetText(page).starts_with("TRAVEL_4");
+        if (!user.isOpen) {
+            SetFault("WriteRequest", EBusFault::DeviceError);
+            positioner.Run([](CPositionerChannel& channel) { channel.faultCount = 1; });
+        }
         Answer(page);
     };
     EXPECT_FALSE(Run(MethodId::TravelCalibration));
@@ -388,6 +441,18 @@ TEST_F(DeviceMethodsThreads, SayThatTheValveMayStillMove)
     EXPECT_FALSE(Run(MethodId::TravelCalibration));
     EXPECT_TRUE(WaitForSingleObjectWithMessageLoop(*cancel, LongWait));
     EXPECT_TRUE(isShown) << GetText(user.pages.back());
+
+    // Nobody sees a page any more.
+    SetFault({}, EBusFault::None);
+    user.onPage = [this](const _bstr_t& page) {
+        user.isOpen = user.isOpen && !GetText(page).starts_with("TRAVEL_4");
+        if (!user.isOpen)
+            SetFault("WriteRequest", EBusFault::DeviceError);
+        Answer(page);
+    };
+    environment.frame = dtm.get();
+    EXPECT_FALSE(Run(MethodId::TravelCalibration));
+    EXPECT_THAT(frame->TakeCalls(), Contains(HasSubstr("TRAVEL_15")));
 }
 
 TEST_F(DeviceMethodsThreads, ChangeTheModeOfAllFunctionBlocks)

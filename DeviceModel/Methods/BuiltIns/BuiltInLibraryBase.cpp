@@ -75,14 +75,15 @@ void CBuiltInLibraryBase::Send(const CMethodPage& page) const
 
 void CBuiltInLibraryBase::Ask(CMethodPage& page)
 {
-    bool isAnswered = false;
-    {
-        const CShownPage shown(*this, page);
-        Send(page);
-        isAnswered = WaitForAnswer();
-    }
-    if (!isAnswered || !page.IsConfirmed())
+    if (!Show(page) || !page.IsConfirmed())
         throw cancel_exception();
+}
+
+bool CBuiltInLibraryBase::Show(CMethodPage& page)
+{
+    const CShownPage shown(*this, page);
+    Send(page);
+    return WaitForAnswer();
 }
 
 bool CBuiltInLibraryBase::WaitForAnswer()
@@ -111,6 +112,13 @@ void CBuiltInLibraryBase::Acknowledge(const _bstr_t& message, const ParameterIds
     CMethodPage page(m_title);
     page.AddText(Expand(message, parameterIds));
     Ask(page);
+}
+
+bool CBuiltInLibraryBase::Tell(const _bstr_t& message)
+{
+    CMethodPage page(m_title);
+    page.AddText(Expand(message, {}));
+    return Show(page);
 }
 
 void CBuiltInLibraryBase::Delay(std::uint32_t seconds, const _bstr_t& message, const ParameterIds& parameterIds)

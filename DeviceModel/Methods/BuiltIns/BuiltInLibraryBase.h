@@ -50,6 +50,8 @@ public:
 
     // The texts may name values, see ExpandMessage.
     void Acknowledge(const _bstr_t& message, const ParameterIds& parameterIds = {});
+    // The same for what the user can no longer decide: false when he has not answered it in any way.
+    bool Tell(const _bstr_t& message);
     // The user, an abort and the end of the control end it early.
     void Delay(std::uint32_t seconds, const _bstr_t& message, const ParameterIds& parameterIds = {});
     // The options are separated by semicolons and counted from 0; any other answer is thrown.
@@ -70,8 +72,10 @@ private:
 
     _bstr_t Expand(const _bstr_t& message, const ParameterIds& parameterIds) const;
     void Send(const CMethodPage& page) const;
-    // Shows the page until the user has answered it. One that no open control can show counts as cancelled.
+    // Throws cancel_exception unless the user confirms it.
     void Ask(CMethodPage& page);
+    // Until the user has answered it. False after an abort, and when no open control can show it.
+    bool Show(CMethodPage& page);
     bool WaitForAnswer();
     // The deadline is a tick count.
     bool IsCanceledUntil(const CMethodPage& page, std::uint32_t deadline);
