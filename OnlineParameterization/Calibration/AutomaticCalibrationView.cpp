@@ -45,8 +45,8 @@ enum EParameter : std::uint32_t {
 constexpr char Table[] = R"(
 page 447 239
 group     -    6  48 440  30  "Service Status"
-label   210   16  60 110  14  strong
-label   325  130  60 200  14
+label   210   16  60 172  14  strong
+label   325  192  60 138  14
 button  496  334  59  50  15  "YES" hidden TT_COM_BN_SERVICE_CHANGE_YES
 button  497  388  59  50  15  "NO" hidden TT_COM_BN_SERVICE_CHANGE_NO
 group     -    6  80 200 102  "Automatic Calibration Settings"

@@ -11,6 +11,8 @@ namespace {
 
 enum EParameter : std::uint32_t { CalibrationStatus = 69, TargetMode = 749, ActualMode = 750 };
 constexpr auto FailureTime = std::chrono::seconds(10);
+constexpr const char* Unchanged = "The device has not changed its mode.";
+constexpr const char* Unconfirmed = "The device has not confirmed the mode."; // and may have changed it
 
 std::uint32_t GetFormerMode(const QString& modeText)
 {
@@ -76,19 +78,20 @@ void CServiceChange::Change()
     const QString refusal
         = m_write.Write({ { TargetMode, QString::number(mode) } }, [this, isWanted](CTimelyWrite::EEnd end) {
               if (end != CTimelyWrite::EEnd::Written)
-                  return Fail();
+                  return Fail(end == CTimelyWrite::EEnd::Withdrawn ? Unchanged : Unconfirmed);
               if (GetContext().state.m_inService != isWanted)
-                  m_timeout.CallOnce(TimeLimit::Beginning, [this] { Fail(); });
+                  m_timeout.CallOnce(TimeLimit::Beginning, [this] { Fail(Unconfirmed); });
               OnProgress();
           });
     if (!refusal.isEmpty())
-        return Fail();
+        return Fail(Unchanged);
     GetContext().device.RequestRead(ActualMode); // after the write
     OnProgress();
 }
 
-void CServiceChange::Fail()
+void CServiceChange::Fail(const char* reason)
 {
+    m_reason = reason;
     m_timeout.Stop();
     m_failure.CallOnce(FailureTime, [this] { Refresh(); });
     OnProgress();
@@ -143,7 +146,7 @@ void CServiceChange::Refresh()
     if (isChanging)
         status = translate("Changing the mode ...");
     else if (m_failure.IsRunning())
-        status = translate("The device has not changed its mode.");
+        status = translate(m_reason);
     else if (m_fields.question == 0 && isAsking)
         status = question;
     GetFields().Get<CLabel>(m_fields.status).setText(status);

@@ -39,7 +39,7 @@ public:
 private:
     void Ask(bool isAsking);
     void Change();
-    void Fail();
+    void Fail(const char* reason);
     void OnProgress();
     bool IsCalibrating() const;
     void ShowField(int number, bool isShown) const;
@@ -48,6 +48,7 @@ private:
     CTimelyWrite m_write;
     CPageTimer m_timeout; // runs while the device has the order and has not changed yet
     CPageTimer m_failure; // runs while the page tells that it has failed
+    const char* m_reason = ""; // of that, a caption in English
     bool m_isAsking = false;
     bool m_wasInService = true;
 };

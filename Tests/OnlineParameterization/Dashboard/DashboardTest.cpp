@@ -414,7 +414,7 @@ TEST_F(DashboardThreads, TakesTheDeviceOutOfServiceAndBack)
     SetFault("WriteRequest", EBusFault::DeviceError);
     control->Click(QStringLiteral("OUT OF SERVICE"));
     control->Click(QStringLiteral("Yes"));
-    EXPECT_TRUE(control->Shows(QStringLiteral("has not changed its mode")));
+    EXPECT_TRUE(control->Shows(QStringLiteral("has not confirmed the mode")));
     control->SavePicture("dashboard-refused");
     SetFault({}, EBusFault::None);
     EXPECT_TRUE(WaitsFor([&] { return shows("IN SERVICE"); })) << "what it is, not for good what it was asked for";

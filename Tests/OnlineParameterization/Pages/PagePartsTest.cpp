@@ -121,7 +121,7 @@ TEST_F(PagePartsThreads, TakeTheDeviceOutOfServiceAndBack)
 
     SetFault("WriteRequest", EBusFault::DeviceError);
     ASSERT_TRUE(view->Click(ChangeService) && view->Click(Yes));
-    ASSERT_TRUE(Says("The device has not changed its mode."));
+    ASSERT_TRUE(Says("The device has not confirmed the mode."));
     EXPECT_TRUE(session->state.m_inService) << "as the device reports";
     EXPECT_EQ(changesBefore + 2, changes) << "its beginning and its failure";
     SetFault({}, EBusFault::None);
