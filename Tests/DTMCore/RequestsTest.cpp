@@ -276,12 +276,15 @@ TEST_F(RequestsThreads, WritesAnAbortWhileItPrintsAndBeforeItLeavesTheDevice)
     };
     positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(2); });
     control->onUpdate = [&] {
+        std::size_t count = 0;
+        positioner.Run([&](CPositionerChannel& channel) { count = channel.requests.size(); });
+        if (count < 20)
+            return;
         control->onUpdate = {};
         abort();
     };
     EXPECT_THAT(Print(u"3"), HasSubstr("DocumentVariable"));
     const std::vector<std::string> requests = TakeRequests();
-    EXPECT_GT(std::ranges::find(requests, Abort) - requests.begin(), 0);
     EXPECT_LT(std::ranges::find(requests, Abort) - requests.begin(), std::ptrdiff_t(requests.size()) / 2);
 
     EXPECT_TRUE(Finish());
