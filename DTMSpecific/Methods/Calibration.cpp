@@ -13,35 +13,13 @@
 
 using namespace ParameterId;
 using enum EMethodCommand;
+using enum SelfCalibration::EStatus;
 
 namespace {
 
-enum ECalibrationStatus : std::uint8_t {
-    TravelDone = 0, // after the tuning: everything
-    TravelRuns = 1,
-    FirstError = 2,
-    LastError = 5,
-    AirSupplyLow = 6,
-    IsTight = 16,
-    SearchesLeakage = 17,
-    Leaks = 18,
-    IsCalibrated = 32,
-    TunesPulses = 33,
-    TunesSteps = 34,
-    NotCalibrated = 48,
-    FirstTuningStep = 67,
-    LastTuningStep = 72
-};
 constexpr std::uint8_t NotOfThisRun = 255; // in place of a status
 
 constexpr std::uint32_t ReadingTime = 7; // in seconds, for a text that goes on its own
-
-bool IsTuning(std::uint8_t status)
-{
-    return status == TunesPulses || status == TunesSteps || (status >= FirstTuningStep && status <= LastTuningStep);
-}
-
-bool IsAtWork(std::uint8_t status) { return status == TravelRuns || status == SearchesLeakage || IsTuning(status); }
 
 // How a run ends, in the order of the texts.
 enum EEnding : std::int32_t {
@@ -145,10 +123,10 @@ void CSelfCalibration::StopFormerRun()
 {
     m_deadline = Clock::now() + m_limit;
     ReadStatus();
-    if (!IsAtWork(m_status))
+    if (!SelfCalibration::IsAtWork(m_status))
         return;
     Order(SelfCalibration::Stop);
-    if (!Await(Clock::now() + TimeLimit::Beginning, [this] { return !IsAtWork(m_status); }))
+    if (!Await(Clock::now() + TimeLimit::Beginning, [this] { return !SelfCalibration::IsAtWork(m_status); }))
         Fail(DidNotBegin);
 }
 
@@ -168,20 +146,20 @@ std::uint8_t CSelfCalibration::Do(SelfCalibration::ECommand command, std::initia
         m_method.Delay(ReadingTime, textNumber);
 
     const bool hasEnded = Await(*m_deadline, [this] {
-        if (!IsAtWork(m_status))
+        if (!SelfCalibration::IsAtWork(m_status))
             return true;
         m_connection = m_method.GetConnectionNumber();
-        m_hasTuned |= IsTuning(m_status);
+        m_hasTuned |= SelfCalibration::IsTuning(m_status);
         return false;
     });
     if (!hasEnded)
         Fail(TakesTooLong);
     if (m_status == AirSupplyLow)
         Fail(LacksAir);
-    const bool isError = m_status >= FirstError && m_status <= LastError;
+    const bool isError = m_status >= NoMovement && m_status <= LastTravelError;
     m_mayMove = !isError && m_status != NotCalibrated;
     if (isError)
-        Fail(m_texts.firstError + m_status - FirstError);
+        Fail(m_texts.firstError + m_status - NoMovement);
     if (m_status == NotCalibrated)
         Fail(WasNotCalibrated);
     return m_connection == m_method.GetConnectionNumber() ? m_status : NotOfThisRun;
@@ -277,7 +255,7 @@ void CalibrateValve(CDeviceMethod& method, std::chrono::milliseconds limit)
             status = calibration.Do(SelfCalibration::SearchLeakage, { 16 });
         if (status == IsTight || status == Leaks)
             status = calibration.Do(SelfCalibration::Tune, { status == IsTight ? 21 : 22, 23 });
-        calibration.PutIntoService(status == IsCalibrated || (status == TravelDone && calibration.HasTuned()));
+        calibration.PutIntoService(status == Tuned || (status == TravelDone && calibration.HasTuned()));
     });
 }
 

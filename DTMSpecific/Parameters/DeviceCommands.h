@@ -76,4 +76,39 @@ namespace SelfCalibration {
 
 enum ECommand : std::uint32_t { FindEndPositions = 2, Tune = 3, SearchLeakage = 4, DoAll = 10, Stop = 255 };
 
+// What Trans1SelfCalibrationStatus tells, whoever has started it.
+enum EStatus : std::uint8_t {
+    TravelDone = 0, // after the tuning: everything
+    TravelRuns = 1,
+    NoMovement = 2,
+    PotentiometerFailure = 3,
+    LastTravelError = 5,
+    AirSupplyLow = 6, // waits for it
+    IsTight = 16,
+    SearchesLeakage = 17,
+    Leaks = 18,
+    Tuned = 32,
+    TunesPulses = 33,
+    TunesSteps = 34,
+    NotCalibrated = 48,
+    PulsesTuned = 67,
+    StepsTuned = 68,
+    EstimatesFriction = 69,
+    FrictionEstimated = 70,
+    EstimatesPlay = 71,
+    PlayEstimated = 72
+};
+
+// All steps of the tuning, and what lies between two of them.
+constexpr bool IsTuning(std::uint32_t status)
+{
+    return status == TunesPulses || status == TunesSteps || (status >= PulsesTuned && status <= PlayEstimated);
+}
+
+// The valve moves.
+constexpr bool IsAtWork(std::uint32_t status)
+{
+    return status == TravelRuns || status == SearchesLeakage || IsTuning(status);
+}
+
 }

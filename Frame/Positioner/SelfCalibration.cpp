@@ -5,28 +5,9 @@
 #include <algorithm>
 #include <iterator>
 
-namespace {
+using enum SelfCalibration::EStatus;
 
-enum EStatus : std::uint8_t {
-    TravelDone = 0,
-    TravelRuns = 1,
-    NoMovement = 2,
-    LastTravelError = 5,
-    AirSupplyLow = 6,
-    IsTight = 16,
-    SearchesLeakage = 17,
-    Leaks = 18,
-    Tuned = 32,
-    TunesPulses = 33,
-    TunesSteps = 34,
-    NotCalibrated = 48,
-    PulsesTuned = 67,
-    StepsTuned = 68,
-    EstimatesFriction = 69,
-    FrictionEstimated = 70,
-    EstimatesPlay = 71,
-    PlayEstimated = 72
-};
+namespace {
 
 // What goes on by itself.
 constexpr struct SPhase {

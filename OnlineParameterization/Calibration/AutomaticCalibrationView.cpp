@@ -102,16 +102,7 @@ constexpr struct {
     { "", 0, "", "TRAVEL CALIBRATION COMPLETED", "AUTO TUNE COMPLETED" }, // started elsewhere
 };
 
-enum EStatus : std::uint32_t {
-    TravelDone = 0,
-    TravelRuns = 1,
-    AirSupplyLow = 6,
-    IsTight = 16,
-    LeakTestRuns = 17,
-    Leaks = 18,
-    Tuned = 32
-};
-
+using enum SelfCalibration::EStatus;
 using enum CDeviceProcedure::EState;
 
 constexpr struct SStatus {
@@ -120,23 +111,23 @@ constexpr struct SStatus {
     const char* text;
 } Statuses[] = {
     { TravelRuns, Running, "TRAVEL CALIBRATION IN PROGRESS" },
-    { 2, Failed, "NO MOVEMENT" },
-    { 3, Failed, "POTENTIOMETER FAILURE" },
+    { NoMovement, Failed, "NO MOVEMENT" },
+    { PotentiometerFailure, Failed, "POTENTIOMETER FAILURE" },
     { 4, Failed, "CALIBRATION FAILED" },
-    { 5, Failed, "CALIBRATION FAILED" },
+    { LastTravelError, Failed, "CALIBRATION FAILED" },
     { AirSupplyLow, Waiting, "AIR SUPPLY LOW" },
     { IsTight, Finished, "LEAK TEST COMPLETED" },
-    { LeakTestRuns, Running, "LEAK TEST IN PROGRESS" },
+    { SearchesLeakage, Running, "LEAK TEST IN PROGRESS" },
     { Leaks, Finished, "LEAKAGE DETECTED" },
-    { 33, Running, "PULSE TUNE IN PROGRESS" },
-    { 34, Running, "STEP TUNE IN PROGRESS" },
-    { 48, Failed, "CALIBRATION NOT DONE" },
-    { 67, Running, "PULSE TUNE FINISHED" },
-    { 68, Running, "STEP TUNE FINISHED" },
-    { 69, Running, "FRICTION ESTIMATION IN PROGRESS" },
-    { 70, Running, "FRICTION ESTIMATION FINISHED" },
-    { 71, Running, "PLAY ESTIMATION IN PROGRESS" },
-    { 72, Running, "PLAY ESTIMATION FINISHED" },
+    { TunesPulses, Running, "PULSE TUNE IN PROGRESS" },
+    { TunesSteps, Running, "STEP TUNE IN PROGRESS" },
+    { NotCalibrated, Failed, "CALIBRATION NOT DONE" },
+    { PulsesTuned, Running, "PULSE TUNE FINISHED" },
+    { StepsTuned, Running, "STEP TUNE FINISHED" },
+    { EstimatesFriction, Running, "FRICTION ESTIMATION IN PROGRESS" },
+    { FrictionEstimated, Running, "FRICTION ESTIMATION FINISHED" },
+    { EstimatesPlay, Running, "PLAY ESTIMATION IN PROGRESS" },
+    { PlayEstimated, Running, "PLAY ESTIMATION FINISHED" },
 };
 
 }
@@ -289,7 +280,7 @@ void CAutomaticCalibrationView::OnParameter(std::uint32_t parameter)
             m_leakTest = ELeakTest::Due;
         else if (status == TravelDone && m_leakTest == ELeakTest::Due)
             OrderLeakTest();
-        else if (status == LeakTestRuns)
+        else if (status == SearchesLeakage)
             m_leakTest = ELeakTest::Ordered; // also when the answer to that was lost
     }
     LogStatus(); // the reason may come after the failure

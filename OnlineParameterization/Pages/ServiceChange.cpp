@@ -2,10 +2,9 @@
 
 #include "DTM/Foundation/TimeLimits.h"
 #include "DTMSpecific/Parameters/BlockMode.h"
+#include "DTMSpecific/Parameters/DeviceCommands.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Label.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -50,10 +49,7 @@ void CServiceChange::OnActivate()
 bool CServiceChange::IsCalibrating() const
 {
     const std::uint32_t status = GetContext().device.GetValue(CalibrationStatus).toUInt();
-    constexpr std::pair<std::uint32_t, std::uint32_t> Phases[]
-        = { { 1, 1 }, { 6, 6 }, { 17, 17 }, { 33, 34 }, { 67, 72 } };
-    return std::ranges::any_of(
-        Phases, [=](const auto& range) { return status >= range.first && status <= range.second; });
+    return SelfCalibration::IsAtWork(status) || status == SelfCalibration::AirSupplyLow;
 }
 
 void CServiceChange::Ask(bool isAsking)
