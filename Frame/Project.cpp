@@ -10,9 +10,9 @@
 
 namespace {
 
-[[noreturn]] void ThrowSystemError(const char* what, const _bstr_t& path)
+[[noreturn]] void ThrowSystemError(const char* what, const std::filesystem::path& path)
 {
-    throw std::system_error(errno, std::generic_category(), what + Platform::ToFileSystemPath(path).string());
+    throw std::system_error(errno, std::generic_category(), what + path.string());
 }
 
 }
@@ -23,7 +23,7 @@ CProject::CProject(const _bstr_t& path)
 {
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(Platform::OpenFile(path, "r"), std::fclose);
     if (!file && errno != ENOENT)
-        ThrowSystemError("Can't read ", path);
+        ThrowSystemError("Can't read ", Platform::ToFileSystemPath(path));
     if (!file)
         m_document->loadXML(u"<Project/>");
     else if (!m_document->load(path) || m_document->documentElement()->nodeName() != u"Project")
@@ -67,7 +67,7 @@ ComPtr<IStream> CProject::GetDataSet(const _bstr_t& systemTag) const
 void CProject::Store(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet)
 {
     Put(systemTag, progId, dataSet);
-    WriteTo(m_path);
+    WriteTo(Platform::ToFileSystemPath(m_path));
 }
 
 void CProject::Put(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet)
@@ -80,9 +80,9 @@ void CProject::Put(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr
     device->put_text(ToHexText(ReadAll(dataSet)));
 }
 
-void CProject::WriteTo(const _bstr_t& path) const
+void CProject::WriteTo(const std::filesystem::path& path) const
 {
     const std::string text = m_document->xml().ToUtf8();
-    if (!Platform::ReplaceFiles({ { Platform::ToFileSystemPath(path), text } }))
+    if (!Platform::ReplaceFiles({ { path, text } }))
         ThrowSystemError("Can't write ", path);
 }

@@ -4,6 +4,7 @@
 #include "Platform/Text/Bstr.h"
 #include "Platform/Xml/Dom.h"
 
+#include <filesystem>
 #include <vector>
 
 // The devices of the frame's project, each with its DTM's name and data set, in one file.
@@ -20,7 +21,7 @@ public:
     void Store(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet);
     // The same two steps: only the second one needs the disk, and may write a copy elsewhere.
     void Put(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet);
-    void WriteTo(const _bstr_t& path) const;
+    void WriteTo(const std::filesystem::path& path) const;
 
 private:
     IXMLDOMElementPtr Find(const _bstr_t& systemTag) const;

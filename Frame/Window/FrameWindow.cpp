@@ -222,9 +222,9 @@ void CFrameWindow::closeEvent(QCloseEvent* event)
         = std::ranges::any_of(m_devices, [](const auto& device) { return device->IsWritingToDevice(); });
     if (isWriting && !Confirms(QStringLiteral("A data set is being written to a device. End that half-way?")))
         return;
-    const bool isUnsaved = std::ranges::any_of(
+    const auto unsaved = std::ranges::count_if( // and so each of them is tried
         m_devices, [this](const auto& device) { return device->HasChanges() && !Store(*device); });
-    if (isUnsaved && !Confirms(QStringLiteral("The project can't be saved. Close it and lose its last changes?")))
+    if (unsaved > 0 && !Confirms(QStringLiteral("The project can't be saved. Close it and lose its last changes?")))
         return;
     m_isLeaving = true;
     menuBar()->setEnabled(false);
@@ -250,8 +250,9 @@ void CFrameWindow::Advance()
     // Whoever waits for the user of a window that closes gets no answer.
     for (auto* dialog : m_isLeaving ? findChildren<QDialog*>() : QList<QDialog*>())
         dialog->reject();
-    // A DTM that waits for its user can do nothing else.
-    if (m_isAdvancing || m_openQuestions > 0)
+    // A DTM that waits for its user can do nothing else, and menus and dialogs are about a device that must stay.
+    if (m_isAdvancing || m_openQuestions > 0 || QApplication::activePopupWidget() != nullptr
+        || QApplication::activeModalWidget() != nullptr)
         return;
     const CAutoFlag advancing(m_isAdvancing);
     bool isUnderWay = false;
@@ -309,8 +310,7 @@ CProjectDevice* CFrameWindow::GetCurrentDevice() const
 
 void CFrameWindow::OpenProject(const _bstr_t& path)
 {
-    // A file that is no project changes nothing.
-    m_nextProject = std::make_unique<CProject>(path);
+    const CProject isProject(path); // a file that is none changes nothing
     for (const auto& device : m_devices)
         device->SetAim(CProjectDevice::EAim::Closed);
     m_onAllClosed = [this, path] { LoadProject(path); };
@@ -319,8 +319,12 @@ void CFrameWindow::OpenProject(const _bstr_t& path)
 
 void CFrameWindow::LoadProject(const _bstr_t& path)
 {
+    // Not before: the devices may have stored their changes in the same file.
+    auto project = std::make_unique<CProject>(path);
     m_devices.clear();
-    m_project = std::move(m_nextProject);
+    while (m_tabs->count() > 0)
+        CloseTab(0); // printouts of the former devices
+    m_project = std::move(project);
     const std::filesystem::path file = Platform::ToFileSystemPath(path);
     setWindowTitle(QString::fromStdString(file.stem().string()) + QStringLiteral(" - frame application"));
     for (const _bstr_t& tag : m_project->GetSystemTags())
@@ -375,9 +379,11 @@ void CFrameWindow::ChooseProject()
 
 void CFrameWindow::CopyProject()
 {
-    const QString path = QFileDialog::getSaveFileName(
+    QFileDialog dialog(
         this, QStringLiteral("Save a copy of the project"), QString(), QStringLiteral("Projects (*.xml)"));
-    if (path.isEmpty())
+    dialog.setAcceptMode(QFileDialog::AcceptSave); // asks before it replaces
+    dialog.setDefaultSuffix(QStringLiteral("xml"));
+    if (dialog.exec() != QDialog::Accepted)
         return;
     for (const auto& device : m_devices) {
         if (device->IsClosed())
@@ -387,7 +393,7 @@ void CFrameWindow::CopyProject()
             return ShowNotice(*device, QStringLiteral("The data set can't be saved now: the project was not copied."));
         m_project->Put(device->GetSystemTag(), device->GetProgId(), dataSet);
     }
-    m_project->WriteTo(ToBstr(path));
+    m_project->WriteTo(dialog.selectedFiles().first().toStdString());
 }
 
 void CFrameWindow::BuildMenus()
@@ -457,7 +463,7 @@ void CFrameWindow::FillDeviceMenu(QMenu& menu)
     else
         AddAction(menu, QStringLiteral("Connect"), [device] { device->SetAim(CProjectDevice::EAim::Connected); });
     const bool canTransfer = isConnected && !device->IsTransferring();
-    const bool canWrite = canTransfer && m_userLevel != u"observer";
+    const bool canWrite = canTransfer && device->GetUserLevel() != u"observer";
     AddAction(menu, QStringLiteral("Read the data set from the device"), [device] {
         device->ReadFromDevice();
     }).setEnabled(canTransfer);
@@ -513,9 +519,13 @@ void CFrameWindow::FillSimulationMenu(QMenu& menu)
 
 void CFrameWindow::FillSettingsMenu(QMenu& menu)
 {
+    // A DTM may have refused the latest choice.
+    const CProjectDevice* current = GetCurrentDevice();
+    const LONG language = current != nullptr ? current->GetLanguage() : m_language;
+    const _bstr_t userLevel = current != nullptr ? current->GetUserLevel() : m_userLevel;
     menu.addAction(QStringLiteral("Language of the DTM"))->setEnabled(false);
     for (const auto& [name, id] : Languages) {
-        AddChoice(menu, QString::fromLatin1(name), m_language == id, [this, wanted = id] {
+        AddChoice(menu, QString::fromLatin1(name), language == id, [this, wanted = id] {
             m_language = wanted;
             for (const auto& device : m_devices)
                 device->SetLanguage(wanted);
@@ -524,7 +534,7 @@ void CFrameWindow::FillSettingsMenu(QMenu& menu)
     menu.addSeparator();
     menu.addAction(QStringLiteral("User"))->setEnabled(false);
     for (const auto& [name, level] : UserLevels) {
-        AddChoice(menu, QString::fromLatin1(name), m_userLevel == level, [this, wanted = _bstr_t(level)] {
+        AddChoice(menu, QString::fromLatin1(name), userLevel == level, [this, wanted = _bstr_t(level)] {
             m_userLevel = wanted;
             for (const auto& device : m_devices)
                 device->SetUserLevel(wanted);
@@ -564,7 +574,10 @@ bool CFrameWindow::Confirms(const QString& question)
     CMessageBox box(this, windowTitle(), question, QMessageBox::Question);
     box.setStandardButtons(QMessageBox::Yes | QMessageBox::No);
     box.setDefaultButton(QMessageBox::No);
-    return box.Ask() == QMessageBox::Yes;
+    ++m_openQuestions;
+    const int answer = box.Ask();
+    --m_openQuestions;
+    return answer == QMessageBox::Yes;
 }
 
 void CFrameWindow::Tell(const CProjectDevice& device, const QString& words, bool isTrouble)

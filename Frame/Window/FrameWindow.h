@@ -78,7 +78,6 @@ private:
     void ShowTabOf(int row); // if that device has one
 
     std::unique_ptr<CProject> m_project;
-    std::unique_ptr<CProject> m_nextProject; // while the devices of this one close
     std::vector<std::unique_ptr<CProjectDevice>> m_devices;
     Body m_onAllClosed;
     QTimer m_pace;

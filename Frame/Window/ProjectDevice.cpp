@@ -13,7 +13,7 @@
 namespace {
 
 constexpr std::chrono::milliseconds BusTime { 3 }; // of a telegram, about that of a quick bus
-constexpr std::chrono::milliseconds SilencePace { 500 };
+constexpr std::chrono::milliseconds BusWatchPace { 500 };
 
 // The last argument of a call, which may hold any character, and the ones before it.
 std::string GetDocument(const std::string& call) { return call.substr(call.find('|') + 1); }
@@ -33,8 +33,8 @@ CProjectDevice::CProjectDevice(IDesk& desk, const _bstr_t& systemTag, const _bst
 {
     m_frame->onCall = [this](const std::string& call) { OnCall(call); };
     m_positioner.Run([](CPositionerChannel& channel) { channel.busTime = BusTime; });
-    m_silence.setInterval(SilencePace);
-    m_silence.callOnTimeout([this] { FollowBus(); });
+    m_busWatch.callOnTimeout([this] { FollowBus(); });
+    m_busWatch.start(BusWatchPace);
 }
 
 CProjectDevice::~CProjectDevice() { m_frame->onCall = {}; }
@@ -50,19 +50,17 @@ QString CProjectDevice::GetStateText() const
     if (!m_isConnected)
         return QStringLiteral("offline");
     return (m_isOnline ? QStringLiteral("connected") : QStringLiteral("on the bus"))
-        + (IsSilent() ? QStringLiteral(",\ndoes not answer") : QString());
+        + (m_isSilent ? QStringLiteral(",\ndoes not answer") : QString());
 }
 
 void CProjectDevice::FollowBus()
 {
+    if (!m_isConnected)
+        return;
     bool isSilent = false;
     m_positioner.Run([&](const CPositionerChannel& channel) { isSilent = channel.lastFault != EBusFault::None; });
-    if (isSilent == IsSilent() || !m_isConnected)
+    if (std::exchange(m_isSilent, isSilent) == isSilent)
         return;
-    if (isSilent)
-        m_silence.start();
-    else
-        m_silence.stop();
     m_desk.Tell(*this,
         isSilent ? QStringLiteral("the device does not answer") : QStringLiteral("the device answers again"), isSilent);
 }
@@ -91,7 +89,7 @@ void CProjectDevice::OnCall(const std::string& call)
     }
     if (name == "OnErrorMessage" && m_isConnected) {
         FollowBus();
-        if (IsSilent())
+        if (m_isSilent)
             return; // the DTM says so for everything that it wants to read
     }
     if (name == "OnOnlineStateChanged")
@@ -131,10 +129,8 @@ void CProjectDevice::OnProgress(const std::string& call)
 
 void CProjectDevice::SetUserLevel(const _bstr_t& userLevel)
 {
-    if (m_userLevel == userLevel)
-        return;
-    m_userLevel = userLevel;
-    m_mustReopen = m_dtm != nullptr;
+    m_wantedUserLevel = userLevel;
+    m_mustReopen = m_dtm != nullptr && m_userLevel != userLevel;
 }
 
 void CProjectDevice::Leave()
@@ -188,6 +184,7 @@ bool CProjectDevice::Advance()
 bool CProjectDevice::Open()
 {
     m_isReleasing = false;
+    m_userLevel = m_wantedUserLevel;
     const bool isNew = !m_dataSet;
     if (!isNew)
         m_dataSet->Seek(0, EStreamSeek::Set, nullptr);
@@ -220,6 +217,7 @@ bool CProjectDevice::ApplyLanguage()
 
 void CProjectDevice::Connect()
 {
+    m_positioner.Run([](CPositionerChannel& channel) { channel.lastFault = EBusFault::None; });
     m_isConnected = m_dtm->SetCommunication(m_positioner.GetCommunication());
     if (m_isConnected)
         return;
@@ -236,7 +234,7 @@ void CProjectDevice::Disconnect()
         if (!m_isDisconnecting && !m_isLeaving)
             GiveUp();
     } else if (m_hasLetGo && IsAccepted([&](VARIANT_BOOL* answer) { return (*m_dtm)->ReleaseCommunication(answer); })) {
-        m_isConnected = m_isDisconnecting = m_isOnline = false;
+        m_isConnected = m_isDisconnecting = m_isOnline = m_isSilent = false;
     }
 }
 
@@ -249,7 +247,7 @@ void CProjectDevice::Release()
         // Whoever leaves has decided about them.
         if (HasChanges() && !m_isLeaving && !m_desk.Store(*this))
             return GiveUp();
-        if (m_mustReopen) {
+        if (!m_isLeaving) { // it may come back
             const ComPtr<IStream> dataSet = m_dtm->Save();
             if (!dataSet)
                 return GiveUp();
@@ -266,6 +264,7 @@ void CProjectDevice::GiveUp()
 {
     m_aim = m_isConnected ? EAim::Connected : EAim::Offline;
     m_mustReopen = false;
+    m_wantedUserLevel = m_userLevel;
     m_wantedLanguage = m_language;
     m_functionsToOpen.clear();
     m_desk.Tell(*this, QStringLiteral("the DTM can't let go now"), true);
@@ -441,6 +440,8 @@ void CProjectDevice::SetBehaviour(EBehaviour behaviour)
         channel.fault = behaviour == EBehaviour::Silent ? EBusFault::Silent
             : behaviour == EBehaviour::Busy             ? EBusFault::DeviceError
                                                         : EBusFault::None;
+        if (channel.fault == EBusFault::None)
+            channel.lastFault = EBusFault::None; // nobody may ask the device for a long time
         if (!isExchanged)
             return;
         std::swap(channel.device, m_otherPositioner);

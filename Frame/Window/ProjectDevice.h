@@ -37,7 +37,9 @@ public:
     void SetAim(EAim aim) { m_aim = aim; }
     // A DTM knows its user from its start on: it begins anew, with the same data set.
     void SetUserLevel(const _bstr_t& userLevel);
+    const _bstr_t& GetUserLevel() const { return m_wantedUserLevel; }
     void SetLanguage(LONG language) { m_wantedLanguage = language; }
+    LONG GetLanguage() const { return m_wantedLanguage; }
     // Closes whatever runs, and asks nobody.
     void Leave();
     // One step towards the aim; false when nothing is left to do.
@@ -88,7 +90,6 @@ private:
     void OnProgress(const std::string& call);
     // Looks whether the device answers, and says so when that has changed.
     void FollowBus();
-    bool IsSilent() const { return m_silence.isActive(); }
     bool Open();
     void Connect();
     void Disconnect();
@@ -110,7 +111,8 @@ private:
     const _bstr_t m_systemTag;
     const _bstr_t m_progId;
     ComPtr<IStream> m_dataSet; // to begin with
-    _bstr_t m_userLevel = u"planningEngineer";
+    _bstr_t m_wantedUserLevel = u"planningEngineer";
+    _bstr_t m_userLevel = m_wantedUserLevel;
     LONG m_wantedLanguage = 1033;
     LONG m_language = 1033;
 
@@ -118,7 +120,8 @@ private:
     CSimulatedPositioner m_positioner;
     CPositioner m_otherPositioner { CDeviceMemory("Other") };
     EBehaviour m_behaviour = EBehaviour::Normal;
-    QTimer m_silence; // runs as long as the device does not answer, and looks whether it does again
+    QTimer m_busWatch; // a DTM says only once that its device does not answer, and never that it does again
+    bool m_isSilent = false;
     std::unique_ptr<CHostedDtm> m_dtm;
     std::vector<SOpenControl> m_controls;
     std::vector<_bstr_t> m_functionsToOpen; // an empty one is the standard one for a connected device

@@ -43,8 +43,13 @@ public:
         invokeId = _bstr_t::FromBstr(id);
         return CFdtActiveXImpl::Init(id, owner, functionCall, result);
     }
+    HRESULT PrepareToRelease(VARIANT_BOOL* result) override
+    {
+        return mustStay ? E_FAIL : CFdtActiveXImpl::PrepareToRelease(result);
+    }
 
     static inline CEmptyControl* latest = nullptr;
+    bool mustStay = false;
     ComPtr<IDTMBaseServices> dtm;
     _bstr_t invokeId;
 };
@@ -138,6 +143,24 @@ protected:
         });
         return text;
     }
+    // In the data set of the device whose user interface was opened last.
+    static bool ChangeTag(const char* tag)
+    {
+        const _bstr_t parameters
+            = u"<FDT xmlns='x-schema:DTMParameterSchema.xml' xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
+              u"<DtmDevice fdt:tag='"
+            + _bstr_t::FromUtf8(tag) + u"'/></FDT>";
+        const ComPtr<IDtmParameter> dtm = CEmptyControl::latest->dtm;
+        return IsAccepted(
+            [&](VARIANT_BOOL* answer) { return dtm->SetParameters(nullptr, parameters.GetBSTR(), answer); });
+    }
+    static bool Holds(const ComPtr<IStream>& dataSet, const char* tag)
+    {
+        const std::u16string text(_bstr_t::FromUtf8(tag));
+        const auto* const bytes = reinterpret_cast<const std::uint8_t*>(text.data());
+        const Bytes content = ReadAll(dataSet);
+        return !std::ranges::search(content, std::span(bytes, 2 * text.size())).empty();
+    }
     QTabWidget& GetTabs() const { return *window->findChild<QTabWidget*>(); }
 
     static const CRegisteredDtm& GetLibrary()
@@ -223,6 +246,34 @@ TEST_F(FrameWindow, KeepsItsDevicesInTheProject)
     Close();
 }
 
+TEST_F(FrameWindow, KeepsChangesWhileItsDevicesComeAndGo)
+{
+    Open();
+    EXPECT_TRUE(ChangeTag("Steam 1"));
+    Choose("Project", "Add a positioner");
+    EXPECT_TRUE(Settles());
+    const ComPtr<CEmptyControl> control(CEmptyControl::latest);
+    control->mustStay = true;
+    window->OpenProject(folder / u"Other.xml");
+    EXPECT_TRUE(Settles());
+    auto& list = *window->findChild<QListWidget*>();
+    ASSERT_EQ(2, list.count()) << "one of them could not close";
+    list.setCurrentRow(0);
+    EXPECT_TRUE(window->GetCurrentDevice()->IsConnected());
+    EXPECT_TRUE(Holds(window->GetCurrentDevice()->Save(), "Steam 1"));
+
+    list.setCurrentRow(1);
+    Choose("Settings", "Observer");
+    EXPECT_TRUE(Settles());
+    EXPECT_TRUE(Find("Settings", "Planning engineer")->isChecked()) << "its user interface is still that one's";
+    control->mustStay = false;
+    Choose("Settings", "Observer");
+    EXPECT_TRUE(Settles());
+    EXPECT_TRUE(Find("Settings", "Observer")->isChecked());
+    control->dtm.Reset();
+    Close();
+}
+
 TEST_F(FrameWindow, KeepsWhatADamagedProjectHolds)
 {
     const std::string damaged = "<Device systemTag=\"FV-101\" dtm=\"Y6Profibus.DTMCore\">48XY</Device>";
@@ -247,20 +298,8 @@ TEST_F(FrameWindow, KeepsWhatADamagedProjectHolds)
 TEST_F(FrameWindow, LosesNoChangeToAFullDisk)
 {
     Open();
-    const auto change = [&](const char* tag) {
-        const _bstr_t parameters
-            = u"<FDT xmlns='x-schema:DTMParameterSchema.xml' xmlns:fdt='x-schema:FDTDataTypesSchema.xml'>"
-              u"<DtmDevice fdt:tag='"
-            + _bstr_t::FromUtf8(tag) + u"'/></FDT>";
-        const ComPtr<IDtmParameter> dtm = CEmptyControl::latest->dtm;
-        return IsAccepted(
-            [&](VARIANT_BOOL* answer) { return dtm->SetParameters(nullptr, parameters.GetBSTR(), answer); });
-    };
     const auto isStored = [&](const char* tag, const _bstr_t& file = u"Plant.xml") {
-        const Bytes dataSet = ReadAll(CProject(folder / file).GetDataSet(u"FV-101"));
-        const std::u16string text(_bstr_t::FromUtf8(tag));
-        const auto* const bytes = reinterpret_cast<const std::uint8_t*>(text.data());
-        return !std::ranges::search(dataSet, std::span(bytes, 2 * text.size())).empty();
+        return Holds(CProject(folder / file).GetDataSet(u"FV-101"), tag);
     };
     // Answers what is asked while a call runs.
     const auto answering = [&](QMessageBox::StandardButton answer, const auto& call) {
@@ -268,7 +307,7 @@ TEST_F(FrameWindow, LosesNoChangeToAFullDisk)
         QObject::connect(&timer, &QTimer::timeout, &timer, [&] {
             auto* files = window->findChild<QFileDialog*>();
             if (files != nullptr && files->findChild<QMessageBox*>() == nullptr) {
-                files->selectFile(QStringLiteral("Copy.xml"));
+                files->selectFile(QStringLiteral("Copy"));
                 QMetaObject::invokeMethod(files, "accept", Qt::QueuedConnection); // may ask, too
             }
             for (const auto* dialog : window->findChildren<QMessageBox*>()) {
@@ -283,11 +322,11 @@ TEST_F(FrameWindow, LosesNoChangeToAFullDisk)
     const QString workingFolder = QDir::currentPath();
     QDir::setCurrent(QString::fromStdString(folder.Path().string()));
 
-    EXPECT_TRUE(change("Steam 1"));
+    EXPECT_TRUE(ChangeTag("Steam 1"));
     copy();
     {
         const FullDisk disk(100);
-        EXPECT_TRUE(change("Steam 2"));
+        EXPECT_TRUE(ChangeTag("Steam 2"));
         EXPECT_NE(std::string::npos, AnswerDialog().find("Plant.xml: File too large"));
         EXPECT_TRUE(isStored("Steam 1"));
         copy();
@@ -298,6 +337,9 @@ TEST_F(FrameWindow, LosesNoChangeToAFullDisk)
     copy();
     EXPECT_TRUE(isStored("Steam 2", u"Copy.xml") && !isStored("Steam 2"));
     QDir::setCurrent(workingFolder);
+    window->OpenProject(GetProjectPath());
+    EXPECT_TRUE(Settles());
+    EXPECT_TRUE(Holds(window->GetCurrentDevice()->Save(), "Steam 2")) << "the same project again";
     Close();
     EXPECT_TRUE(isStored("Steam 2"));
 }
@@ -392,6 +434,11 @@ TEST_F(FrameWindow, SaysOnceThatADeviceDoesNotAnswer)
     read();
     EXPECT_TRUE(QTest::qWaitFor([&] { return getLog().count(QStringLiteral("the device answers again")) == 1; }));
     EXPECT_FALSE(device.text().endsWith(QStringLiteral("does not answer")));
+    Choose("Simulation", "The device is busy");
+    read();
+    EXPECT_TRUE(device.text().endsWith(QStringLiteral("does not answer")));
+    Choose("Simulation", "The positioner answers"); // and nobody asks it for anything
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !device.text().endsWith(QStringLiteral("does not answer")); }));
     Close();
 }
 
