@@ -332,6 +332,7 @@ void CFrameWindow::LoadProject(const _bstr_t& path)
     if (m_devices.empty())
         AddNewDevice();
     m_devices.front()->OpenWhenConnected();
+    m_list->setCurrentRow(0);
     Pursue();
 }
 
@@ -366,6 +367,8 @@ bool CFrameWindow::Store(const CProjectDevice& device)
             m_project->Store(device.GetSystemTag(), device.GetProgId(), dataSet);
         });
     });
+    if (!isStored)
+        Tell(device, QStringLiteral("not saved"), true);
     return isStored;
 }
 
@@ -440,8 +443,8 @@ void CFrameWindow::FillProjectMenu(QMenu& menu)
         for (const auto& device : m_devices) {
             if (device->IsClosed())
                 continue;
-            const bool isStored = Store(*device);
-            Tell(*device, isStored ? QStringLiteral("saved") : QStringLiteral("not saved"), !isStored);
+            if (Store(*device))
+                Tell(*device, QStringLiteral("saved"), false);
         }
     });
     AddAction(menu, QStringLiteral("Save a copy..."), [this] { CopyProject(); }).setEnabled(hasProject);
@@ -626,8 +629,9 @@ void CFrameWindow::AddPage(const CProjectDevice& device, QWidget& page, const QS
     m_tabs->tabBar()->setTabButton(index, QTabBar::RightSide, closeButton);
     const auto row = std::ranges::find(m_devices, &device, &std::unique_ptr<CProjectDevice>::get) - m_devices.begin();
     m_tabs->tabBar()->setTabData(index, int(row));
-    m_tabs->setCurrentIndex(index);
-    m_list->setCurrentRow(int(row)); // the first tab is the current one before it tells its device
+    // A device that comes back in the background leaves the user where he is.
+    if (m_list->currentRow() == row)
+        m_tabs->setCurrentIndex(index);
     m_pages->setCurrentWidget(m_tabs);
 }
 

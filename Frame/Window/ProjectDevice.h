@@ -8,6 +8,7 @@
 #include <QTimer>
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 class IDesk;
@@ -128,6 +129,7 @@ private:
     int m_invokeCount = 0;
     _bstr_t m_transferId;
     bool m_isTransferToDevice = false;
+    std::optional<QString> m_printFailure; // as long as the DTM makes a printout; empty without one
 
     EAim m_aim = EAim::Connected;
     bool m_mustReopen = false;

@@ -199,10 +199,20 @@ TEST_F(FrameWindow, ShowsTheDeviceWithItsFunctions)
 TEST_F(FrameWindow, DoesWhatTheDtmAsksFor)
 {
     Open();
-    const _bstr_t item = u"PrintRequest";
-    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
-        return CEmptyControl::latest->dtm->SetItem(item.GetBSTR(), _variant_t(3, VT_INT), answer);
-    }));
+    const auto print = [] {
+        const _bstr_t item = u"PrintRequest";
+        return IsAccepted([&](VARIANT_BOOL* answer) {
+            return CEmptyControl::latest->dtm->SetItem(item.GetBSTR(), _variant_t(3, VT_INT), answer);
+        });
+    };
+    Choose("Device", "Identify"); // or it would not be read at all
+    AnswerDialog();
+    Choose("Simulation", "The device is busy");
+    EXPECT_TRUE(print());
+    EXPECT_EQ("The device's data could not be read for printing", AnswerDialog());
+    qobject_cast<QToolButton*>(GetTabs().tabBar()->tabButton(1, QTabBar::RightSide))->click();
+    Choose("Simulation", "The positioner answers");
+    EXPECT_TRUE(print());
     ASSERT_EQ(2, GetTabs().count());
     EXPECT_GT(window->findChild<QTreeWidget*>()->topLevelItemCount(), 0);
     SavePicture(*window, QStringLiteral("frame-printout"));
@@ -258,6 +268,7 @@ TEST_F(FrameWindow, KeepsChangesWhileItsDevicesComeAndGo)
     EXPECT_TRUE(Settles());
     auto& list = *window->findChild<QListWidget*>();
     ASSERT_EQ(2, list.count()) << "one of them could not close";
+    EXPECT_EQ(1, list.currentRow()) << "the user looks at another device than the one that came back";
     list.setCurrentRow(0);
     EXPECT_TRUE(window->GetCurrentDevice()->IsConnected());
     EXPECT_TRUE(Holds(window->GetCurrentDevice()->Save(), "Steam 1"));
