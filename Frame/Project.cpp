@@ -15,11 +15,20 @@ namespace {
     throw std::system_error(errno, std::generic_category(), what + path.string());
 }
 
+// That of a file that is missing is the earliest.
+std::filesystem::file_time_type GetFileTime(const std::filesystem::path& path)
+{
+    std::error_code error;
+    const auto time = std::filesystem::last_write_time(path, error);
+    return error ? std::filesystem::file_time_type::min() : time;
+}
+
 }
 
 CProject::CProject(const _bstr_t& path)
     : m_path(path)
     , m_document(CreateDomDocument())
+    , m_fileTime(GetFileTime(Platform::ToFileSystemPath(path)))
 {
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(Platform::OpenFile(path, "r"), std::fclose);
     if (!file && errno != ENOENT)
@@ -67,7 +76,12 @@ ComPtr<IStream> CProject::GetDataSet(const _bstr_t& systemTag) const
 void CProject::Store(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet)
 {
     Put(systemTag, progId, dataSet);
-    WriteTo(Platform::ToFileSystemPath(m_path));
+    const std::filesystem::path path = Platform::ToFileSystemPath(m_path);
+    const auto time = GetFileTime(path);
+    if (time != m_fileTime && time != std::filesystem::file_time_type::min())
+        throw std::runtime_error(
+            "Somebody else has changed " + path.string() + ". Save a copy of the project to keep both.");
+    WriteTo(path);
 }
 
 void CProject::Put(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet)
@@ -80,9 +94,12 @@ void CProject::Put(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr
     device->put_text(ToHexText(ReadAll(dataSet)));
 }
 
-void CProject::WriteTo(const std::filesystem::path& path) const
+void CProject::WriteTo(const std::filesystem::path& path)
 {
     const std::string text = m_document->xml().ToUtf8();
     if (!Platform::ReplaceFiles({ { path, text } }))
         ThrowSystemError("Can't write ", path);
+    std::error_code error;
+    if (std::filesystem::equivalent(path, Platform::ToFileSystemPath(m_path), error))
+        m_fileTime = GetFileTime(path);
 }

@@ -17,15 +17,17 @@ public:
     // Empty, or null, for a device that the project does not have. A damaged data set is one that every DTM refuses.
     _bstr_t GetProgId(const _bstr_t& systemTag) const;
     ComPtr<IStream> GetDataSet(const _bstr_t& systemTag) const;
-    // Returns when the file is written; throws std::runtime_error, and the old file stays, when it cannot be.
+    // Returns when the file is written; throws std::runtime_error, and the old file stays, when it cannot be, or when
+    // somebody else has changed it.
     void Store(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet);
     // The same two steps: only the second one needs the disk, and may write a copy elsewhere.
     void Put(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet);
-    void WriteTo(const std::filesystem::path& path) const;
+    void WriteTo(const std::filesystem::path& path);
 
 private:
     IXMLDOMElementPtr Find(const _bstr_t& systemTag) const;
 
     const _bstr_t m_path;
     const IXMLDOMDocument2Ptr m_document;
+    std::filesystem::file_time_type m_fileTime; // when it was read or written here
 };

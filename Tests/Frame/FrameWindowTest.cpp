@@ -253,7 +253,13 @@ TEST_F(FrameWindow, KeepsItsDevicesInTheProject)
     Close();
     Open();
     EXPECT_EQ(2, window->findChild<QListWidget*>()->count());
+
+    std::ofstream(folder.Path() / "Plant.xml") << "<Project/>"; // by another program
+    EXPECT_TRUE(ChangeTag("Steam 1"));
+    EXPECT_TRUE(AnswerDialog().starts_with("Somebody else has changed ")) << "and would lose it";
+    std::filesystem::remove(folder.Path() / "Plant.xml");
     Close();
+    EXPECT_TRUE(std::filesystem::exists(folder.Path() / "Plant.xml"));
 }
 
 TEST_F(FrameWindow, KeepsChangesWhileItsDevicesComeAndGo)
