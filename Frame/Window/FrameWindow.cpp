@@ -37,6 +37,7 @@ namespace {
 constexpr const OLECHAR* ProgId = u"Y6Profibus.DTMCore";
 constexpr std::chrono::milliseconds Pace { 20 };
 constexpr int FirstDeviceNumber = 101;
+constexpr int LogMargin = 1;
 
 const struct {
     const char* name;
@@ -151,6 +152,7 @@ CFrameWindow::CFrameWindow()
     connect(m_list, &QListWidget::currentRowChanged, this, &CFrameWindow::ShowTabOf);
     m_log->setReadOnly(true);
     m_log->setMaximumBlockCount(2000);
+    m_log->document()->setDocumentMargin(LogMargin);
 
     auto* right = new QSplitter(Qt::Vertical);
     auto* hint = new QLabel(QStringLiteral("The Device menu opens the functions of the selected device."));
@@ -182,8 +184,8 @@ CFrameWindow::CFrameWindow()
     if (size() != Wanted)
         setWindowState(Qt::WindowMaximized);
     // On a small screen the pages need the room more than the log.
-    constexpr int LineHeight = 14;
-    const int logHeight = height() < 850 ? 2 * LineHeight : 3 * LineHeight;
+    constexpr int LineHeight = 15; // a list of lines wants more than their own 13
+    const int logHeight = (height() < 850 ? 2 : 3) * LineHeight + 2 * LogMargin;
     m_log->setMinimumHeight(LineHeight);
     right->setSizes({ height() - logHeight, logHeight });
 
@@ -326,6 +328,7 @@ void CFrameWindow::LoadProject(const _bstr_t& path)
         CloseTab(0); // printouts of the former devices
     m_project = std::move(project);
     const std::filesystem::path file = Platform::ToFileSystemPath(path);
+    m_folder = QString::fromStdString(file.parent_path().string());
     setWindowTitle(QString::fromStdString(file.stem().string()) + QStringLiteral(" - frame application"));
     for (const _bstr_t& tag : m_project->GetSystemTags())
         AddDevice(tag, m_project->GetProgId(tag), m_project->GetDataSet(tag));
@@ -375,7 +378,7 @@ bool CFrameWindow::Store(const CProjectDevice& device)
 void CFrameWindow::ChooseProject()
 {
     const QString path = QFileDialog::getOpenFileName(
-        this, QStringLiteral("Open a project"), QString(), QStringLiteral("Projects (*.xml)"));
+        this, QStringLiteral("Open a project"), m_folder, QStringLiteral("Projects (*.xml)"));
     if (!path.isEmpty())
         OpenProject(ToBstr(path));
 }
@@ -383,7 +386,7 @@ void CFrameWindow::ChooseProject()
 void CFrameWindow::CopyProject()
 {
     QFileDialog dialog(
-        this, QStringLiteral("Save a copy of the project"), QString(), QStringLiteral("Projects (*.xml)"));
+        this, QStringLiteral("Save a copy of the project"), m_folder, QStringLiteral("Projects (*.xml)"));
     dialog.setAcceptMode(QFileDialog::AcceptSave); // asks before it replaces
     dialog.setDefaultSuffix(QStringLiteral("xml"));
     if (dialog.exec() != QDialog::Accepted)
@@ -396,7 +399,9 @@ void CFrameWindow::CopyProject()
             return ShowNotice(*device, QStringLiteral("The data set can't be saved now: the project was not copied."));
         m_project->Put(device->GetSystemTag(), device->GetProgId(), dataSet);
     }
-    m_project->WriteTo(dialog.selectedFiles().first().toStdString());
+    const QString path = dialog.selectedFiles().first();
+    m_project->WriteTo(path.toStdString());
+    m_log->appendPlainText(path + QStringLiteral(" has been saved"));
 }
 
 void CFrameWindow::BuildMenus()

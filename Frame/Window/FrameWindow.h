@@ -78,6 +78,7 @@ private:
     void ShowTabOf(int row); // if that device has one
 
     std::unique_ptr<CProject> m_project;
+    QString m_folder; // of the project
     std::vector<std::unique_ptr<CProjectDevice>> m_devices;
     Body m_onAllClosed;
     QTimer m_pace;
