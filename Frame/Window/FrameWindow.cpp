@@ -606,9 +606,14 @@ void CFrameWindow::ShowNotice(const CProjectDevice& device, const QString& words
 
 void CFrameWindow::ShowProgress(const CProjectDevice& device, const QString& title, int percent)
 {
-    m_progress->setVisible(!title.isEmpty());
-    m_progress->setValue(percent);
-    m_progressTitle->setText(title.isEmpty() ? QString() : device.GetName() + QStringLiteral(": ") + title);
+    std::erase_if(m_underWay, [&](const SProgress& each) { return each.device == &device; });
+    if (!title.isEmpty())
+        m_underWay.push_back({ &device, device.GetName() + QStringLiteral(": ") + title, percent });
+    m_progress->setVisible(!m_underWay.empty());
+    m_progress->setValue(m_underWay.empty() ? 0 : m_underWay.back().percent);
+    m_progressTitle->setText(!m_underWay.empty() ? m_underWay.back().title
+            : m_isLeaving                        ? QStringLiteral("Closing")
+                                                 : QString());
     m_progressTitle->repaint(); // the DTM may keep this thread for a while
 }
 

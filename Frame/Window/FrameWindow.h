@@ -41,6 +41,11 @@ protected:
 
 private:
     using Body = std::function<void()>;
+    struct SProgress {
+        const CProjectDevice* device;
+        QString title;
+        int percent;
+    };
 
     void Tell(const CProjectDevice& device, const QString& words, bool isTrouble) override;
     void ShowNotice(const CProjectDevice& device, const QString& words) override;
@@ -80,6 +85,7 @@ private:
     std::unique_ptr<CProject> m_project;
     QString m_folder; // of the project
     std::vector<std::unique_ptr<CProjectDevice>> m_devices;
+    std::vector<SProgress> m_underWay; // one for each device at most; the newest, which is shown, last
     Body m_onAllClosed;
     QTimer m_pace;
     _bstr_t m_userLevel = u"planningEngineer";

@@ -263,6 +263,7 @@ void CProjectDevice::Release()
         m_isReleasing = IsAccepted([&](VARIANT_BOOL* answer) { return (*m_dtm)->PrepareToRelease(answer); });
     } else if (m_isReadyToGo) {
         m_dtm.reset();
+        m_desk.ShowProgress(*this, {}, 0); // it may have told no end
     }
 }
 

@@ -252,7 +252,21 @@ TEST_F(FrameWindow, KeepsItsDevicesInTheProject)
     EXPECT_EQ(2, GetTabs().count());
     Close();
     Open();
-    EXPECT_EQ(2, window->findChild<QListWidget*>()->count());
+    auto& list = *window->findChild<QListWidget*>();
+    ASSERT_EQ(2, list.count());
+
+    IDesk& desk = *window;
+    const auto tellProgress = [&](int row, const char* title) {
+        list.setCurrentRow(row);
+        desk.ShowProgress(*window->GetCurrentDevice(), QString::fromLatin1(title), 10 * (row + 1));
+    };
+    tellProgress(0, "Reading");
+    tellProgress(1, "Reading");
+    tellProgress(1, "");
+    const auto& progress = *window->findChild<QProgressBar*>();
+    EXPECT_TRUE(progress.isVisible() && progress.value() == 10) << "the first one goes on";
+    tellProgress(0, "");
+    EXPECT_FALSE(progress.isVisible());
 
     std::ofstream(folder.Path() / "Plant.xml") << "<Project/>"; // by another program
     EXPECT_TRUE(ChangeTag("Steam 1"));
