@@ -218,7 +218,7 @@ void CFrameWindow::closeEvent(QCloseEvent* event)
     event->setAccepted(m_devices.empty());
     if (event->isAccepted())
         m_pace.stop(); // a project that was about to open
-    if (event->isAccepted() || m_isLeaving)
+    if (event->isAccepted() || m_isLeaving || m_mayLeave)
         return;
     const bool isWriting
         = std::ranges::any_of(m_devices, [](const auto& device) { return device->IsWritingToDevice(); });
@@ -227,6 +227,14 @@ void CFrameWindow::closeEvent(QCloseEvent* event)
     const auto unsaved = std::ranges::count_if( // and so each of them is tried
         m_devices, [this](const auto& device) { return device->HasChanges() && !Store(*device); });
     if (unsaved > 0 && !Confirms(QStringLiteral("The project can't be saved. Close it and lose its last changes?")))
+        return;
+    // Only an open page repeats an abort that the device has not taken: the valve may still move.
+    m_mayLeave = true;
+    for (const auto& device : m_devices) {
+        if (m_openQuestions == 0)
+            device->CloseControls();
+    }
+    if (!std::exchange(m_mayLeave, {}).value_or(true))
         return;
     m_isLeaving = true;
     menuBar()->setEnabled(false);
@@ -621,11 +629,13 @@ _bstr_t CFrameWindow::Ask(const CProjectDevice& device, const _bstr_t& document)
 {
     const CUserMessage message(document);
     Tell(device, QStringLiteral("DTM: ") + message.GetText(), false);
-    if (m_isLeaving)
+    if (m_isLeaving || (m_mayLeave && !message.IsQuestion()))
         return {};
     ++m_openQuestions;
     const _bstr_t answer = message.Show(this, device.GetName());
     --m_openQuestions;
+    if (m_mayLeave && answer.View().find(u"buttonYes") == answer.View().npos)
+        m_mayLeave = false;
     return answer;
 }
 

@@ -10,6 +10,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class QLabel;
@@ -92,6 +93,7 @@ private:
     LONG m_language = 1033;
     int m_openQuestions = 0;
     bool m_isAdvancing = false;
+    std::optional<bool> m_mayLeave; // while the user interfaces are asked to close for it
     bool m_isLeaving = false;
 
     QListWidget* m_list = nullptr;

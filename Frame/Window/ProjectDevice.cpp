@@ -1,5 +1,6 @@
 #include "Frame/Window/ProjectDevice.h"
 
+#include "DTM/Foundation/AutoFlag.h"
 #include "Frame/CallWords.h"
 #include "Frame/Window/Desk.h"
 #include "Frame/Window/UserMessage.h"
@@ -73,6 +74,11 @@ void CProjectDevice::OnCall(const std::string& call)
     m_frame->answer = VARIANT_TRUE;
     if (name == "OnProgress")
         return OnProgress(call);
+    if (name == "UserDialog" && m_isLeaving && m_isClosingControl) {
+        // Whether to close a user interface all the same, for ever.
+        m_frame->text = CUserMessage::MakeAnswer(u"buttonYes");
+        return;
+    }
     if (name == "UserDialog") {
         m_frame->text = m_desk.Ask(*this, _bstr_t::FromUtf8(GetDocument(call)));
         return;
@@ -361,7 +367,11 @@ bool CProjectDevice::CloseControl(const _bstr_t& invokeId)
     if (find() == m_controls.end())
         return true;
     const ComPtr<IDtmActiveXControl> control = find()->control;
-    if (!IsAccepted([&](VARIANT_BOOL* answer) { return control->PrepareToRelease(answer); }))
+    const bool isReleased = [&] {
+        const CAutoFlag closing(m_isClosingControl);
+        return IsAccepted([&](VARIANT_BOOL* answer) { return control->PrepareToRelease(answer); });
+    }();
+    if (!isReleased)
         return false;
     // It may have shown something, and been closed in another way meanwhile.
     const auto place = find();

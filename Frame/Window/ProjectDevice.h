@@ -62,6 +62,8 @@ public:
     void OpenWhenConnected() { m_functionsToOpen = { {} }; }
     bool OwnsPage(const QWidget& page) const;
     void ClosePage(const QWidget& page);
+    // All of them; false when one has to stay.
+    bool CloseControls();
 
     // The whole data set.
     void ReadFromDevice() { Transfer(&IDtmOnlineParameter::UploadRequest); }
@@ -104,7 +106,6 @@ private:
     bool OpenControl(const _bstr_t& functionCall, const _bstr_t& functionId, const QString& label);
     bool OpenRequested(const _bstr_t& functionCall);
     bool CloseControl(const _bstr_t& invokeId);
-    bool CloseControls();
     void OpenWaitingFunctions();
     void Transfer(TransferRequest request);
 
@@ -134,6 +135,7 @@ private:
     EAim m_aim = EAim::Connected;
     bool m_mustReopen = false;
     bool m_isLeaving = false;
+    bool m_isClosingControl = false;
     bool m_isConnected = false;
     bool m_isOnline = false;
     // What the DTM was asked for, and what it has said to it.

@@ -79,8 +79,13 @@ _bstr_t CUserMessage::Show(QWidget* parent, const QString& sender) const
     const int answer = box.Ask();
     for (const auto& [name, button] : Buttons) {
         if (answer == button)
-            return u"<FDT xmlns='x-schema:FDTUserMessageSchema.xml'><FDTUserMessageResponse resultMessage='"
-                + _bstr_t(name) + u"'/></FDT>";
+            return MakeAnswer(name);
     }
     return {};
+}
+
+_bstr_t CUserMessage::MakeAnswer(const _bstr_t& button)
+{
+    return u"<FDT xmlns='x-schema:FDTUserMessageSchema.xml'><FDTUserMessageResponse resultMessage='" + button
+        + u"'/></FDT>";
 }

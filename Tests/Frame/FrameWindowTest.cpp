@@ -45,11 +45,14 @@ public:
     }
     HRESULT PrepareToRelease(VARIANT_BOOL* result) override
     {
+        if (onRelease)
+            onRelease();
         return mustStay ? E_FAIL : CFdtActiveXImpl::PrepareToRelease(result);
     }
 
     static inline CEmptyControl* latest = nullptr;
     bool mustStay = false;
+    std::function<void()> onRelease;
     ComPtr<IDTMBaseServices> dtm;
     _bstr_t invokeId;
 };
@@ -489,6 +492,35 @@ TEST_F(FrameWindow, HasAllWithinItsEdgesAndTheKeyboardsReach)
     QTest::keyClick(window.get(), Qt::Key_V, Qt::AltModifier);
     EXPECT_TRUE(window->findChild<QListWidget*>()->hasFocus());
     Close();
+}
+
+TEST_F(FrameWindow, StaysForWhoeverHeedsAUserInterface)
+{
+    Open();
+    const ComPtr<CEmptyControl> control(CEmptyControl::latest);
+    control->onRelease = [&] {
+        constexpr LONG Question = 2;
+        constexpr LONG YesNo = 4;
+        constexpr LONG No = 6;
+        constexpr LONG Yes = 6;
+        const _bstr_t text = u"The valve may still move. Close?";
+        LONG answer = 0;
+        const ComPtr<IUserInteraction> user = control->dtm;
+        user->ShowDialog(Question, text.GetBSTR(), text.GetBSTR(), YesNo, No, &answer);
+        control->mustStay = answer != Yes;
+    };
+    QTimer::singleShot(0, [&] { window->close(); });
+    EXPECT_TRUE(OnDialog([&](QMessageBox& dialog) {
+        window->close(); // a second click
+        dialog.button(QMessageBox::No)->click();
+    }));
+    EXPECT_TRUE(Settles());
+    EXPECT_TRUE(window->isVisible() && GetTabs().count() == 1);
+
+    Choose("Device", "Identify");
+    EXPECT_TRUE(OnDialog([&](QMessageBox&) { window->close(); })); // nobody can be asked beside it
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window->isVisible(); }, 20000));
+    control->dtm.Reset();
 }
 
 TEST_F(FrameWindow, ClosesAtAnyMoment)
