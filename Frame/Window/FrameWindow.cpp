@@ -231,7 +231,7 @@ void CFrameWindow::closeEvent(QCloseEvent* event)
     // Only an open page repeats an abort that the device has not taken: the valve may still move.
     m_mayLeave = true;
     for (const auto& device : m_devices) {
-        if (m_openQuestions == 0)
+        if (m_openQuestions == 0 && *m_mayLeave)
             device->CloseControls();
     }
     if (!std::exchange(m_mayLeave, {}).value_or(true))
