@@ -221,8 +221,10 @@ void CVirtualMemory::SetRawValue(std::uint32_t identifier, std::span<const std::
     NotifyParameterChanged(ControlUpdate::ParameterReceived, identifier);
     if (isSame)
         return;
-    for (const CPrimitiveParameter* dependent : parameter.GetDependentParameters())
-        NotifyParameterChanged(ControlUpdate::ParameterReceived, dependent->GetIdentifier());
+    for (const CPrimitiveParameter* dependent : parameter.GetDependentParameters()) {
+        if (!IsKept(dependent->GetIdentifier())) // else an entry would pass for what the device holds
+            NotifyParameterChanged(ControlUpdate::ParameterReceived, dependent->GetIdentifier());
+    }
 }
 
 Platform::CriticalSection* CVirtualMemory::GetLock() const

@@ -122,6 +122,10 @@ TEST_F(VirtualMemory, TakesOverValuesFromTheDevice)
 
     EXPECT_THROW(store.SetRawValue(4, std::vector<std::uint8_t> { 0x56 }), CBaseException);
     EXPECT_EQ(value->GetValueWrapper().GetUInt16(), 0x1234);
+
+    store.KeepValue(9);
+    store.SetRawValue(4, std::vector<std::uint8_t> { 0x78, 0x56 });
+    EXPECT_EQ(services.TakeNotifications(), (Texts { "UI 100 4" })) << "the other one waits for its write";
 }
 
 TEST_F(VirtualMemory, RunsUpdatersAfterAChange)
