@@ -133,7 +133,10 @@ _variant_t CNamedItems::Get(const _bstr_t& name) const
     constexpr std::u16string_view IsWritten = u"IsWritten "; // and the parameter
     if (name.View().starts_with(IsWritten)) {
         const std::uint32_t parameterId = CConversions::ToUInt(name.View().substr(IsWritten.size()));
-        const std::optional<bool> isWritten = m_sources.model.GetCommunicationService()->IsWritten(parameterId);
+        const ICommunication& communication = *m_sources.model.GetCommunicationService();
+        if (communication.IsWriteDoubtful(parameterId))
+            return _bstr_t(u"?");
+        const std::optional<bool> isWritten = communication.IsWritten(parameterId);
         return isWritten ? _variant_t(CConversions::ToString(*isWritten)) : _variant_t();
     }
     for (const SReadable& item : Readable) {

@@ -45,9 +45,19 @@ bool CDeviceAccess::Withdraw(std::uint32_t parameterId, const _bstr_t& context) 
     return IsWritten(parameterId) == false;
 }
 
+QString CDeviceAccess::GetWriteEnd(std::uint32_t parameterId) const
+{
+    return GetItem(u"IsWritten " + CConversions::ToString(parameterId));
+}
+
+bool CDeviceAccess::IsWriteDoubtful(std::uint32_t parameterId) const
+{
+    return GetWriteEnd(parameterId) == QStringLiteral("?");
+}
+
 std::optional<bool> CDeviceAccess::IsWritten(std::uint32_t parameterId) const
 {
-    const QString answer = GetItem(u"IsWritten " + CConversions::ToString(parameterId));
+    const QString answer = GetWriteEnd(parameterId);
     return answer.isEmpty() ? std::nullopt : std::optional(answer == QStringLiteral("1"));
 }
 

@@ -64,6 +64,8 @@ public:
     // Whether the newest such write of the parameter has succeeded, not so one that was withdrawn; nothing until it has
     // ended. On any thread.
     virtual std::optional<bool> IsWritten(std::uint32_t parameterId) const = 0;
+    // It has failed because nobody has answered: the device may have the value all the same.
+    virtual bool IsWriteDoubtful(std::uint32_t parameterId) const = 0;
     // Hears of every such write that has succeeded, and of those of a method that the user runs.
     virtual void SetWrittenHandler(std::function<void(const std::vector<SWrittenValue>&)> handler) = 0;
     // Whether the online value could come from the device, but has not come over this connection.

@@ -60,7 +60,7 @@ public:
         bool isTold = false;
         const CAtScopeEnd tellFailure([&] {
             if (!isTold)
-                TellEnd(false);
+                TellEnd(false, m_service.IsBusInTrouble());
         });
         if (!m_kept) { // there is nothing to write, or the reason why not has to be told
             isTold = m_service.WriteParameter(parameters, m_parameterId, true);
@@ -128,18 +128,20 @@ private:
     }
 
     // Another write of the parameter may have been requested since: then it is that one whose end counts.
-    bool EndNewest(bool isWritten) const
+    bool EndNewest(bool isWritten, bool isDoubtful = false) const
     {
         const CAutoLock lock(*m_service.m_parameters.GetLock());
         if (IsReplaced())
             return false;
-        m_service.m_writes[m_parameterId].isWritten = isWritten;
+        SWrites& writes = m_service.m_writes[m_parameterId];
+        writes.isWritten = isWritten;
+        writes.isDoubtful = isDoubtful;
         return true;
     }
 
-    void TellEnd(bool isWritten) const
+    void TellEnd(bool isWritten, bool isDoubtful = false) const
     {
-        if (!EndNewest(isWritten) || m_service.m_controls == nullptr)
+        if (!EndNewest(isWritten, isDoubtful) || m_service.m_controls == nullptr)
             return;
         LogFailureOf({}, HERE, [&] {
             m_service.m_controls->BroadcastNotification(
@@ -293,6 +295,13 @@ std::optional<bool> CCommunicationService::IsWritten(std::uint32_t parameterId) 
     const CAutoLock lock(*m_parameters.GetLock());
     const auto found = m_writes.find(parameterId);
     return found != m_writes.end() ? found->second.isWritten : std::nullopt;
+}
+
+bool CCommunicationService::IsWriteDoubtful(std::uint32_t parameterId) const
+{
+    const CAutoLock lock(*m_parameters.GetLock());
+    const auto found = m_writes.find(parameterId);
+    return found != m_writes.end() && found->second.isWritten == false && found->second.isDoubtful;
 }
 
 void CCommunicationService::SetOptimizer(std::unique_ptr<CCommunicationOptimizer> optimizer)

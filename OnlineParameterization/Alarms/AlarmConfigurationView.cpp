@@ -85,9 +85,9 @@ CAlarmConfigurationView::CAlarmConfigurationView(std::int32_t viewId, const SPag
     m_enables.onRead = [this](const auto& enables) { Take(enables); };
     m_enables.onSilence = [this] {
         m_stage = EStage::Unread;
-        ShowOutcome(m_outcome == EOutcome::NotWritten ? m_outcome
-                : IsWriteOpen()                       ? EOutcome::NotConfirmed
-                                                      : EOutcome::NotRead);
+        ShowOutcome(m_outcome == EOutcome::Writing ? EOutcome::NotConfirmed
+                : IsWriteOpen()                    ? m_outcome
+                                                   : EOutcome::NotRead);
     };
     for (const int option : { SelectAll, UnselectAll, WithSpring, WithoutSpring })
         GetFields().Get<CCheckBox>(option).onClick = [this, option] { Choose(option); };
@@ -251,7 +251,7 @@ void CAlarmConfigurationView::OnApply()
 void CAlarmConfigurationView::OnWriteFailed(std::uint32_t parameter)
 {
     if (CAlarmEnables::IsWord(parameter) && IsWriteOpen()) // else another user interface has written it
-        ShowOutcome(EOutcome::NotWritten);
+        ShowOutcome(GetContext().device.IsWriteDoubtful(parameter) ? EOutcome::Doubtful : EOutcome::NotWritten);
 }
 
 // What the page shows
@@ -272,12 +272,11 @@ void CAlarmConfigurationView::ShowOutcome(EOutcome outcome)
     constexpr const char* Texts[] = { "", "Wait until the transfer has ended", "Read request is in progress",
         "Not everything could be read: the device does not answer", "Nothing was changed", "Writing to the device",
         "Written", "The device has not taken the marked alarms",
-        "Written, but not confirmed: the device does not answer" };
+        "Written, but not confirmed: the device does not answer", "The device has not confirmed the marked alarms" };
     m_outcome = outcome;
     auto& label = GetFields().Get<CLabel>(Outcome);
     label.setText(TranslateCaption(GetTexts(), QString::fromLatin1(Texts[std::size_t(outcome)])));
-    const bool hasFailed
-        = outcome == EOutcome::NotRead || outcome == EOutcome::NotWritten || outcome == EOutcome::NotConfirmed;
+    const bool hasFailed = outcome == EOutcome::NotRead || outcome >= EOutcome::NotWritten;
     SetLookProperty(label, "kind", hasFailed ? QStringLiteral("strong") : QStringLiteral("soft"));
     UpdateEditability();
 }
@@ -285,7 +284,7 @@ void CAlarmConfigurationView::ShowOutcome(EOutcome outcome)
 // The next reading tells what has become of it.
 bool CAlarmConfigurationView::IsWriteOpen() const
 {
-    return m_outcome == EOutcome::Writing || m_outcome == EOutcome::NotWritten || m_outcome == EOutcome::NotConfirmed;
+    return m_outcome == EOutcome::Writing || m_outcome >= EOutcome::NotWritten;
 }
 
 bool CAlarmConfigurationView::IsEditable() const

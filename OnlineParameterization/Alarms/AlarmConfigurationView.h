@@ -34,7 +34,18 @@ private:
         Reading, // or will, once a transfer has ended
         Loaded
     };
-    enum class EOutcome { None, Waiting, Reading, NotRead, Unchanged, Writing, Written, NotWritten, NotConfirmed };
+    enum class EOutcome {
+        None,
+        Waiting,
+        Reading,
+        NotRead,
+        Unchanged,
+        Writing,
+        Written,
+        NotWritten,
+        NotConfirmed,
+        Doubtful
+    };
 
     void FillGrids();
     void ConnectGrid(int number, int other);

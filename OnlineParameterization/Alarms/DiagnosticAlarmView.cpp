@@ -210,8 +210,9 @@ void CDiagnosticAlarmView::RequestWrites(const std::vector<std::uint32_t>& param
 
 void CDiagnosticAlarmView::OnWriteFailed(std::uint32_t parameter)
 {
+    CParameterView::OnWriteFailed(parameter);
     if (parameter != CAlarmSettings::Alarm)
-        return CParameterView::OnWriteFailed(parameter);
+        return;
     for (const std::uint32_t setting : { CAlarmSettings::IsOn, CAlarmSettings::Category, CAlarmSettings::Priority })
         CParameterView::OnWriteFailed(setting);
 }

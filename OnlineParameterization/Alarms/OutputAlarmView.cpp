@@ -335,9 +335,8 @@ void COutputAlarmView::CheckWrittenSettings()
 
 void COutputAlarmView::OnWriteFailed(std::uint32_t parameter)
 {
-    if (parameter != CAlarmSettings::Alarm || IsReading())
-        CParameterView::OnWriteFailed(parameter);
-    else if (m_written != 0)
+    CParameterView::OnWriteFailed(parameter);
+    if (parameter == CAlarmSettings::Alarm && !IsReading() && m_written != 0)
         CheckWrittenSettings();
 }
 

@@ -21,6 +21,7 @@ constexpr auto LastWait = TimeLimit::Silence - FirstWait; // then the user hears
 constexpr auto Pause = 3 * TimeLimit::Telegram;
 
 constexpr char NotTaken[] = "The device has not taken this value";
+constexpr char NotConfirmed[] = "The device has not confirmed this value";
 
 }
 
@@ -152,7 +153,7 @@ void CParameterView::Read()
     BeginReading();
     const auto parameters = m_parameters->GetParameters(m_readGroup);
     m_missing = { parameters.begin(), parameters.end() };
-    m_hasAskedAgain = false;
+    m_hasAskedAgain = m_hasHeard = false;
     WaitForAnswer(FirstWait);
     RequestReads(parameters);
 }
@@ -179,7 +180,9 @@ void CParameterView::WaitForAnswer(CClock::Duration time)
 // The bus has lost a value, the DTM had no place for the request, or the device holds another one than was written.
 void CParameterView::OnSilence()
 {
-    if (std::exchange(m_hasAskedAgain, true))
+    // One lost telegram holds up those behind it: the device may have begun to answer only after the second question.
+    const bool hasHeard = std::exchange(m_hasHeard, false);
+    if (std::exchange(m_hasAskedAgain, true) && !hasHeard)
         return EndReading(false);
     WaitForAnswer(LastWait);
     RequestReads({ m_missing.begin(), m_missing.end() });
@@ -203,8 +206,9 @@ void CParameterView::OnParameter(std::uint32_t parameter)
     if (!m_parameters->IsConfirmed(parameter)) {
         if (!m_hasAskedAgain && !m_failedWrites.contains(parameter))
             return; // older than what was written, perhaps
-        Refuse(parameter);
+        Refuse(parameter, NotTaken);
     }
+    m_failedWrites.erase(parameter);
     const bool wasRefused = m_parameters->IsRefused(parameter);
     m_parameters->Show(parameter);
     if (wasRefused && !m_parameters->IsRefused(parameter) && m_written.refused > 0) {
@@ -213,6 +217,7 @@ void CParameterView::OnParameter(std::uint32_t parameter)
         ++m_written.accepted;
     }
     const bool isAwaited = m_missing.erase(parameter) != 0;
+    m_hasHeard = m_hasHeard || isAwaited;
     if (isAwaited && m_missing.empty())
         EndReading(true);
     else if (!IsReading())
@@ -330,27 +335,35 @@ QString CParameterView::Enter(std::uint32_t parameter, const QString& value) con
 
 void CParameterView::OnWriteFailed(std::uint32_t parameter)
 {
-    if (IsReading())
-        m_failedWrites.insert(parameter); // what the device holds tells more: only its answer may be lost
-    else
-        Refuse(parameter);
+    m_failedWrites.insert(parameter);
+    if (!IsReading()) // else what the device holds tells more: only its answer may be lost
+        Refuse(parameter, IsDoubtful() ? NotConfirmed : NotTaken);
 }
 
-void CParameterView::Refuse(std::uint32_t parameter)
+// The device may have taken what it has not confirmed, and does not tell what it holds.
+bool CParameterView::IsDoubtful() const
 {
-    if (m_parameters->SetRefused(parameter, TranslateCaption(GetTexts(), QString::fromLatin1(NotTaken))))
+    return !m_missing.empty() && std::ranges::any_of(m_failedWrites, [this](std::uint32_t parameter) {
+        return GetContext().device.IsWriteDoubtful(parameter);
+    });
+}
+
+void CParameterView::Refuse(std::uint32_t parameter, const char* reason)
+{
+    if (m_parameters->SetRefused(parameter, TranslateCaption(GetTexts(), QString::fromLatin1(reason))))
         CountRefusal();
 }
 
 void CParameterView::OnOwnWriteFailed(int field)
 {
-    m_parameters->SetFieldRefused(field, TranslateCaption(GetTexts(), QString::fromLatin1(NotTaken)));
+    const char* const reason = IsDoubtful() ? NotConfirmed : NotTaken;
+    m_parameters->SetFieldRefused(field, TranslateCaption(GetTexts(), QString::fromLatin1(reason)));
     CountRefusal();
 }
 
 void CParameterView::CountRefusal()
 {
-    --m_written.accepted;
+    m_written.accepted = std::max(m_written.accepted - 1, 0); // the user may have gone on before it was known
     ++m_written.refused;
     if (!IsReading())
         ShowOutcome(true);
@@ -375,7 +388,9 @@ void CParameterView::ShowOutcome(bool isConfirmed)
     using enum CPageMessage::EKind;
     const int count = m_written.accepted + m_written.refused;
     if (m_written.refused > 0)
-        m_message.Show(Failure, QStringLiteral("Not written: %1 of %2 values. The marked fields tell why."),
+        m_message.Show(Failure,
+            IsDoubtful() ? QStringLiteral("Not confirmed: %1 of %2 values. The marked fields tell why.")
+                         : QStringLiteral("Not written: %1 of %2 values. The marked fields tell why."),
             { QString::number(m_written.refused), QString::number(count) });
     else if (!isConfirmed)
         m_message.Show(Failure,

@@ -91,7 +91,8 @@ private:
     void ForgetKnownOutcome();
     void ShowOutcome(bool isConfirmed);
     QString Enter(std::uint32_t parameter, const QString& value) const;
-    void Refuse(std::uint32_t parameter);
+    bool IsDoubtful() const;
+    void Refuse(std::uint32_t parameter, const char* reason);
     void CountRefusal();
 
     const SParameterPage& m_page;
@@ -102,11 +103,12 @@ private:
     std::set<std::uint32_t> m_missing; // requested, and not come yet
     QPointer<QWidget> m_lastField; // in which the user was before the fields were disabled
     CParameterFields::SOutcome m_written; // since the user pressed Apply
-    std::set<std::uint32_t> m_failedWrites; // of these, while nobody knows yet what the device holds
+    std::set<std::uint32_t> m_failedWrites; // of these, until the device has told what it holds
     CPageTimer m_readDelay;
     CPageTimer m_silence;
     CClock::Duration m_nextQuestion {}; // not before, once the user has heard that something is missing
     EStage m_stage = EStage::Unread;
     bool m_hasAskedAgain = false;
+    bool m_hasHeard = false; // something of what is awaited, since it was asked for last
     bool m_isReadByUser = false; // who wants to know when it is done
 };

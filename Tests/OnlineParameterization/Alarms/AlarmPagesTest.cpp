@@ -371,13 +371,17 @@ TEST_F(AlarmPagesThreads, TellWhatBecameOfAWriteOnABadBus)
     EXPECT_TRUE(Passes([&] { return CanClick("Apply"); }));
     EXPECT_TRUE(HasLabel(enabling, "Written"));
     FindFields<CCheckBox>(enabling)[0]->click();
-    SetFault({}, EBusFault::DeviceError);
-    EXPECT_TRUE(control->Click(QStringLiteral("Apply")));
-    EXPECT_TRUE(Passes([&] { return CanClick("Read"); }));
-    EXPECT_TRUE(HasLabel(enabling, "The device has not taken the marked alarms"));
-    SetFault({}, EBusFault::None);
-    EXPECT_TRUE(Passes([&] { return CanClick("Apply"); }));
-    EXPECT_TRUE(HasLabel(enabling, "The device has not taken the marked alarms"));
+    constexpr char NotTaken[] = "The device has not taken the marked alarms";
+    for (const auto& [fault, before, after] : { std::tuple { EBusFault::DeviceError, NotTaken, NotTaken },
+             { EBusFault::AnswersAndRefuses, "The device has not confirmed the marked alarms", "Written" } }) {
+        SetFault({}, fault);
+        EXPECT_TRUE(control->Click(QStringLiteral("Apply")));
+        EXPECT_TRUE(Passes([&] { return CanClick("Read"); }));
+        EXPECT_TRUE(HasLabel(enabling, before));
+        SetFault({}, EBusFault::None);
+        EXPECT_TRUE(Passes([&] { return CanClick("Apply"); }));
+        EXPECT_TRUE(HasLabel(enabling, after));
+    }
 
     const QWidget& diagnostic = Open(1202).GetPage();
     Choose(*FindFields<CChoiceBox>(diagnostic).front(), "EP converter worn");
@@ -401,10 +405,15 @@ TEST_F(AlarmPagesThreads, TellWhatBecameOfAWriteOnABadBus)
         ASSERT_TRUE(Passes([&] { return category.isEnabled(); }));
         EXPECT_TRUE(HasLabel(output, outcome));
     }
-    Choose(category, "Failure");
-    SetFault({}, EBusFault::DeviceError);
-    GetButton(output, "Apply").click();
-    EXPECT_TRUE(Passes([&] { return HasLabel(output, NotWritten); }));
+    for (const auto& [fault, outcome] : { std::pair(EBusFault::DeviceError, NotWritten),
+             { EBusFault::AnswersAndRefuses, "Not confirmed: 1 of 1 values. The marked fields tell why." } }) {
+        Choose(category, "Failure");
+        SetFault({}, fault);
+        GetButton(output, "Apply").click();
+        EXPECT_TRUE(Passes([&] { return HasLabel(output, outcome); }));
+        SetFault({}, EBusFault::None);
+        EXPECT_TRUE(Passes([&] { return category.isEnabled(); }));
+    }
 }
 
 }

@@ -119,7 +119,7 @@ TEST_F(PagesThreads, GoOnWithTheEntriesOnceTheDeviceAnswersAgain)
     const QWidget& page = view.GetPage();
     ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
     auto& model = FindField<CEntryBox>(page, "Model Number:");
-    const auto applyDuring = [&](EBusFault fault, const char* text) {
+    const auto applyDuring = [&](EBusFault fault, const char* text, const char* outcome, const char* reason) {
         Type(model, text);
         SetFault({}, fault);
         control->Click(QStringLiteral("Apply"));
@@ -130,17 +130,20 @@ TEST_F(PagesThreads, GoOnWithTheEntriesOnceTheDeviceAnswersAgain)
             if (!sign->toolTip().isEmpty())
                 reasons.append(sign->toolTip());
         }
-        EXPECT_EQ("The device has not taken this value", reasons.join(u'|').toStdString())
-            << "no other field is marked";
+        EXPECT_EQ(reason, reasons.join(u'|').toStdString()) << "no other field is marked";
+        EXPECT_TRUE(HasLabel(page, outcome));
         control->SavePicture("silent");
         SetFault({}, EBusFault::None);
         EXPECT_TRUE(Passes([&] { return IsUsable(page); }));
         EXPECT_EQ(text, model.text().toStdString());
     };
-    applyDuring(EBusFault::DeviceError, "B-1");
-    EXPECT_TRUE(HasLabel(page, "Not written: 1 of 1 values. The marked fields tell why."));
+    constexpr char NotWritten[] = "Not written: 1 of 1 values. The marked fields tell why.";
+    applyDuring(EBusFault::DeviceError, "B-1", NotWritten, "The device has not taken this value");
+    EXPECT_TRUE(HasLabel(page, NotWritten));
     EXPECT_TRUE(CanClick("Apply"));
-    applyDuring(EBusFault::AnswersAndRefuses, "B-2"); // the device has it, and nobody knows
+    // The device has it, and nobody knows.
+    applyDuring(EBusFault::AnswersAndRefuses, "B-2", "Not confirmed: 1 of 1 values. The marked fields tell why.",
+        "The device has not confirmed this value");
     EXPECT_TRUE(HasLabel(page, "Written"));
 
     // One value alone is lost for a while.
@@ -163,6 +166,26 @@ TEST_F(PagesThreads, GoOnWithTheEntriesOnceTheDeviceAnswersAgain)
     EXPECT_TRUE(Passes([&] { return IsUsable(page); }));
     EXPECT_EQ("B-3", model.text().toStdString());
     EXPECT_FALSE(HasLabel(page, "Not everything could be read: the device does not answer"));
+}
+
+// Nothing comes until the second question, then all but the first value.
+TEST_F(PagesThreads, AskAgainForTheTelegramThatHeldUpTheOthers)
+{
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 169);
+    SetFault("ReadRequest " + std::to_string(slot) + "/" + std::to_string(index), EBusFault::DeviceError);
+    positioner.Run([](CPositionerChannel& channel) { channel.faultCount = 1; });
+    SetBusTime(std::chrono::milliseconds(500));
+    const QWidget& page = Open(1506).GetPage();
+    CClock& clock = control->GetController().GetClock();
+    clock.Advance(std::chrono::milliseconds(100));
+    clock.Advance(std::chrono::seconds(3));
+    SetBusTime({});
+    Settle();
+    EXPECT_FALSE(IsUsable(page));
+    clock.Advance(std::chrono::seconds(3));
+    EXPECT_FALSE(HasLabel(page, "Not everything could be read: the device does not answer"));
+    Settle();
+    EXPECT_TRUE(IsUsable(page));
 }
 
 TEST_F(PagesThreads, TellOfAFailureThatCameWhileTheUserWasElsewhere)
