@@ -202,7 +202,7 @@ void CParameterFields::ShowStandardValue(int number, const QString& value)
 
 void CParameterFields::EnterStandard(CParameterField& field, const QString& value)
 {
-    if (field.input == nullptr || field.isFixed || field.isLocked)
+    if (field.input == nullptr || !field.isShown || field.isFixed || field.isLocked)
         return;
     field.StartAnew();
     if (field.IsList())
@@ -288,7 +288,8 @@ bool CParameterFields::SetRefused(std::uint32_t parameter, const QString& reason
 {
     CParameterField* field = Find(parameter);
     // What the data set holds anyway needs no mark, and a number that takes two parameters only one.
-    if (field == nullptr || !field->isApplied || field->IsInStep())
+    const bool isWritten = field != nullptr && (field->isApplied || !field->refusal.isEmpty());
+    if (!isWritten || field->IsInStep())
         return false;
     SetRefused(*field, reason);
     return true;
@@ -333,8 +334,9 @@ void CParameterFields::Lock(std::uint32_t parameter, bool isLocked)
 
 void CParameterFields::EnableOne(const CParameterField& field) const
 {
+    // What is entered before the first value has come would be lost to it.
     if (field.input != nullptr)
-        field.input->setEnabled(m_isEnabled && !field.isFixed && !field.isLocked && IsUsed(field));
+        field.input->setEnabled(m_isEnabled && field.isShown && !field.isFixed && !field.isLocked && IsUsed(field));
 }
 
 bool CParameterFields::Has(std::uint32_t parameter) const

@@ -9,9 +9,15 @@ CAlarmSettings::CAlarmSettings(CDeviceView& page)
 {
 }
 
-void CAlarmSettings::Read(std::uint32_t alarm)
+void CAlarmSettings::Stop()
 {
     m_caller.Drop();
+    m_alarm = 0;
+}
+
+void CAlarmSettings::Read(std::uint32_t alarm)
+{
+    Stop();
     m_alarm = alarm;
     m_isReady = false;
     m_caller.Send(DeviceCommand::AskAlarmSettings, alarm);

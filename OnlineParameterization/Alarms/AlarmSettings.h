@@ -13,6 +13,7 @@ public:
     // The parameters hold the settings of the alarm that was asked for last. Nothing is told when there is no answer.
     std::function<void(std::uint32_t alarm)> onRead;
     void Read(std::uint32_t alarm);
+    void Stop(); // reading: what comes now may be older than what is entered next
     struct SValues { // empty: stays as it is
         QString isOn {};
         QString category {};
@@ -24,7 +25,7 @@ public:
 
     static bool IsPart(std::uint32_t parameter) { return parameter >= Alarm && parameter <= Acknowledgement; }
 
-    void OnLeave() override { m_alarm = 0; }
+    void OnLeave() override { Stop(); }
     void OnParameter(std::uint32_t parameter) override;
 
 private:

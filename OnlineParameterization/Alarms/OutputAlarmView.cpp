@@ -359,6 +359,7 @@ void COutputAlarmView::RequestWrites(const std::vector<std::uint32_t>& parameter
 
 CParameterFields::SOutcome COutputAlarmView::EnterOwn(int applyButton, std::vector<std::uint32_t>& entered)
 {
+    m_settings.Stop();
     const auto* alarm = std::ranges::find(OutputAlarms, applyButton, &SOutputAlarm::applyButton);
     const CParameterFields& fields = GetParameters();
     const QString isOn = fields.GetValue(alarm->isOnField);

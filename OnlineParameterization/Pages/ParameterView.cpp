@@ -208,7 +208,7 @@ void CParameterView::OnParameter(std::uint32_t parameter)
             return; // older than what was written, perhaps
         Refuse(parameter, NotTaken);
     }
-    m_failedWrites.erase(parameter);
+    const bool hasFailed = m_failedWrites.erase(parameter) != 0;
     const bool wasRefused = m_parameters->IsRefused(parameter);
     m_parameters->Show(parameter);
     if (wasRefused && !m_parameters->IsRefused(parameter) && m_written.refused > 0) {
@@ -216,6 +216,8 @@ void CParameterView::OnParameter(std::uint32_t parameter)
         --m_written.refused;
         ++m_written.accepted;
     }
+    if (hasFailed && wasRefused)
+        Refuse(parameter, NotTaken); // known by now
     const bool isAwaited = m_missing.erase(parameter) != 0;
     m_hasHeard = m_hasHeard || isAwaited;
     if (isAwaited && m_missing.empty())
@@ -350,7 +352,8 @@ bool CParameterView::IsDoubtful() const
 
 void CParameterView::Refuse(std::uint32_t parameter, const char* reason)
 {
-    if (m_parameters->SetRefused(parameter, TranslateCaption(GetTexts(), QString::fromLatin1(reason))))
+    const bool wasRefused = m_parameters->IsRefused(parameter);
+    if (m_parameters->SetRefused(parameter, TranslateCaption(GetTexts(), QString::fromLatin1(reason))) && !wasRefused)
         CountRefusal();
 }
 

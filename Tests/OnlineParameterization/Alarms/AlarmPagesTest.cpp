@@ -206,11 +206,39 @@ TEST_F(AlarmPagesThreads, ChangeLimitsAlsoWhileTheDeviceKeepsTheRestToItself)
     // The rest comes while the user goes on.
     auto& time = FindField<CEntryBox>(page, "Time:");
     Type(time, "2");
-    SetFault({}, EBusFault::None);
     auto& category = FindField<CChoiceBox>(page, "Category:");
+    EXPECT_FALSE(category.isEnabled()) << "a choice would be lost to what comes";
+    SetFault({}, EBusFault::None);
     EXPECT_TRUE(Passes([&] { return category.currentText() == QStringLiteral("Maintenance Required"); }));
     EXPECT_EQ("2", time.text().toStdString());
     EXPECT_TRUE(time.hasFocus());
+}
+
+// The news of an answer come to the window when the user has entered something else, which the device then refuses.
+TEST_F(AlarmPagesThreads, KeepACategoryFromAnOlderAnswer)
+{
+    const QWidget& page = Open(1201).GetPage();
+    auto& category = FindField<CChoiceBox>(page, "Category:");
+    ASSERT_TRUE(Waits([&] { return category.isEnabled(); }));
+    SetFaultOfWrite(164);
+    control->Click(QStringLiteral("Read"));
+    ASSERT_TRUE(Passes([&] { return category.isEnabled(); }));
+    SetFault({}, EBusFault::None);
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, AlarmSettingsRecord);
+    const std::string read = "ReadRequest " + std::to_string(slot) + "/" + std::to_string(index);
+    TakeRequests();
+    CClock& clock = control->GetController().GetClock();
+    ASSERT_TRUE(Waits([&] {
+        clock.Advance(std::chrono::milliseconds(10));
+        return std::ranges::count(TakeRequests(), read) > 0;
+    }));
+    std::this_thread::sleep_for(std::chrono::milliseconds(100)); // the window is busy
+    SetFaultOfWrite(AlarmSettingsRecord);
+    Choose(category, "Failure");
+    GetButton(page, "Apply").click();
+    ASSERT_TRUE(Passes([&] { return category.isEnabled(); }));
+    EXPECT_EQ("Failure", category.currentText().toStdString());
+    EXPECT_TRUE(HasLabel(page, "Not written: 1 of 1 values. The marked fields tell why."));
 }
 
 TEST_F(AlarmPagesThreads, TakeNoTemperatureForOneInAnotherUnit)
