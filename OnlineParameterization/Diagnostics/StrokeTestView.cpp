@@ -267,6 +267,7 @@ void CStrokeTestView::StopAutomatic()
     AbortTest();
     m_isStarting = false;
     GetParameters().TakeBack(); // else the next click could switch it on again
+    ForgetOutcome();
     m_isStopping = true;
     GetContext().device.Write(TestMode, QStringLiteral("0"));
     ReadLater(ApplyButton); // which tells whether it is off

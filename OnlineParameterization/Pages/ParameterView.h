@@ -54,6 +54,8 @@ protected:
 
     // The group of a button of the page, or what belongs to the Apply of the window (0). Then the group is read again.
     void Apply(int applyButton);
+    // What became of the entries: the page is about to tell of something else.
+    void ForgetOutcome();
     // Soon; without a button, all of them.
     void ReadLater(std::optional<int> applyButton = {});
 
@@ -87,7 +89,6 @@ private:
     void OnSilence();
     void AskForMissing();
     void ReturnFocus();
-    void ForgetOutcome();
     void ForgetKnownOutcome();
     void ShowOutcome(bool isConfirmed);
     QString Enter(std::uint32_t parameter, const QString& value) const;

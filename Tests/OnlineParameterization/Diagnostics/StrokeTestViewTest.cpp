@@ -194,6 +194,7 @@ TEST_F(StrokeTestThreads, ShowNoOtherTestAsTheLastAutomaticOne)
     refuse(163);
     Press("Abort");
     ASSERT_TRUE(Shows("The automatic test may still be on. Abort it."));
+    EXPECT_FALSE(HasLabel(*page, "Written")) << "which was the start";
     EXPECT_FALSE(CanPress("Upload Last"));
     SetFault({}, EBusFault::None);
 }
