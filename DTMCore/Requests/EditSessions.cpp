@@ -333,10 +333,13 @@ void CEditSessions::LogWrites(const std::vector<SWrittenValue>& values)
         return parameterId == CalibrationCommandStatus || parameterId == CalibrationCommandResponse
             || parameterId == CalibrationCommandCompletion;
     };
-    if (std::ranges::any_of(values, [&](const SWrittenValue& value) {
-            return value.parameterId == CalibrationCommandRequest
-                && DeviceCommand::IsQuestion(CConversions::ToUInt(value.after, 10));
-        }))
+    // An open page asks again and again.
+    const auto isQuestion = [](const SWrittenValue& value) {
+        return value.parameterId == AlarmRequest
+            || (value.parameterId == CalibrationCommandRequest
+                && DeviceCommand::IsQuestion(CConversions::ToUInt(value.after, 10)));
+    };
+    if (std::ranges::any_of(values, isQuestion))
         return;
     IAuditService& audit = *m_model.GetAuditService();
     if (!audit.StartTransaction())

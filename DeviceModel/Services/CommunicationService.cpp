@@ -16,8 +16,10 @@
 #include "Platform/Text/Format.h"
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 #include <set>
+#include <string>
 #include <utility>
 
 constexpr const OLECHAR* WriteFailedLogText = u"Error writing parameter";
@@ -68,7 +70,7 @@ public:
                 TellEnd(true);
             return;
         }
-        m_service.ReportFailureOf(m_parameterId, HERE, WriteFailedLogText, WriteFailedKey, [&] {
+        const auto send = [&] {
             {
                 bool isWritten = false;
                 const CAtScopeEnd release([&] { Release(isWritten); });
@@ -83,7 +85,8 @@ public:
             if (m_service.m_writtenHandler)
                 LogFailureOf({}, HERE, [&] { m_service.m_writtenHandler(m_written); });
             m_service.RefreshDependentParameters(m_parameterId);
-        });
+        };
+        m_service.ReportFailureOf(m_parameterId, HERE, WriteFailedLogText, WriteFailedKey, send, GetHash());
     }
 
     void Withdraw() override { m_isWithdrawn = true; }
@@ -155,6 +158,14 @@ private:
     {
         const CAutoLock lock(*m_service.m_parameters.GetLock());
         return m_number != m_service.m_writes[m_parameterId].count;
+    }
+
+    std::size_t GetHash() const
+    {
+        std::string all;
+        for (const auto& [parameterId, bytes] : m_values)
+            all.append(bytes.begin(), bytes.end());
+        return std::hash<std::string>()(all);
     }
 
     bool IsEntered(std::uint32_t parameterId) const
@@ -429,13 +440,27 @@ void CCommunicationService::ReportFailure(
 
 template <class Body>
 void CCommunicationService::ReportFailureOf(std::uint32_t parameterId, const SourceLocation& here,
-    const OLECHAR* logText, const OLECHAR* messageKey, const Body& body)
+    const OLECHAR* logText, const OLECHAR* messageKey, const Body& body, std::optional<std::size_t> controlHash)
 {
-    CBaseException failure = CaptureFailure(here, body);
-    if (!failure.HasError())
+    CBusTrouble* const trouble = GetBusTrouble();
+    const bool isWrite = messageKey == WriteFailedKey;
+    const CBusTrouble::SRequest request { parameterId, isWrite, controlHash.value_or(0) };
+    bool isKnown = controlHash && trouble != nullptr && trouble->IsRefused(request);
+    CBaseException failure;
+    {
+        const CAtScopeEnd restore(
+            [this, wasKnown = std::exchange(m_isRefusalKnown, isKnown)] { m_isRefusalKnown = wasKnown; });
+        failure = CaptureFailure(here, body);
+    }
+    if (!failure.HasError()) {
+        if (trouble != nullptr)
+            trouble->OnDone(request);
         return;
-    const bool isKnown
-        = IsBusInTrouble() && (messageKey == ReadFailedKey || !GetBusTrouble()->OnUnwritten(parameterId));
+    }
+    if (IsBusInTrouble())
+        isKnown = !isWrite || !trouble->OnUnwritten(parameterId);
+    else if (trouble != nullptr)
+        trouble->OnRefused(request);
     ReportFailure(parameterId, logText, messageKey, isKnown);
     ClearOptimizer();
     failure.Throw(here);
@@ -443,7 +468,7 @@ void CCommunicationService::ReportFailureOf(std::uint32_t parameterId, const Sou
 
 void CCommunicationService::Read(std::uint32_t parameterId, ESkippedRead skippedRead)
 {
-    ReportFailureOf(parameterId, HERE, u"Error reading parameter", ReadFailedKey, [&] {
+    const auto read = [&] {
         const bool hasCommand = m_selector->HasReadCommand(parameterId);
         bool isRead = hasCommand;
         if (!hasCommand || m_parameters.HasParameter(parameterId)) {
@@ -455,7 +480,10 @@ void CCommunicationService::Read(std::uint32_t parameterId, ESkippedRead skipped
             throw CBaseException(HERE, ErrorCode::RequestDenied, {});
         if (m_optimizer != nullptr)
             m_optimizer->EraseParameter(parameterId);
-    });
+    };
+    const bool isForControls = m_isReadingForControls || m_isRefreshingDependents;
+    ReportFailureOf(parameterId, HERE, u"Error reading parameter", ReadFailedKey, read,
+        isForControls ? std::optional<std::size_t>(0) : std::nullopt);
 }
 
 bool CCommunicationService::IsWritable(const IVirtualMemory& store, std::uint32_t parameterId) const
@@ -584,7 +612,7 @@ void CCommunicationService::SetIsCommunicating(bool isCommunicating)
 void CCommunicationService::SignalSyncronizerCommunicationError(const CBaseException& failure, bool isKnown)
 {
     LogError(u"Error during communication with synchronizer!", failure.Format(u"%s %m %d"));
-    if (!isKnown)
+    if (!isKnown && (IsBusInTrouble() || !m_isRefusalKnown))
         m_notification.SignalError(GetLanguageText(u"DEVICE_COMMUNICATION_ERROR"));
     ClearOptimizer();
     SetIsCommunicating(false);

@@ -123,9 +123,10 @@ private:
     bool IsBusInTrouble() const;
     void ReportFailure(
         std::uint32_t parameterId, const OLECHAR* logText, const OLECHAR* messageKey, bool isKnown = false) const;
+    // A user interface makes its requests again and again, with the hash of the values that it writes.
     template <class Body>
     void ReportFailureOf(std::uint32_t parameterId, const SourceLocation& here, const OLECHAR* logText,
-        const OLECHAR* messageKey, const Body& body);
+        const OLECHAR* messageKey, const Body& body, std::optional<std::size_t> controlHash = {});
 
     IParameters& m_parameters;
     IUINotification* m_controls;
@@ -143,6 +144,7 @@ private:
     bool m_isCommunicating = false; // as the controls know it
     bool m_isRefreshingDependents = false;
     bool m_isReadingForControls = false;
+    bool m_isRefusalKnown = false; // the frame knows that the device refuses what is under way
     bool m_isExecutingAction = false;
     std::set<std::uint32_t> m_readUnits; // at least once
 };

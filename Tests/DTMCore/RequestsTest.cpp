@@ -354,7 +354,9 @@ TEST_F(RequestsThreads, RecordsWhatTheDeviceHasTaken)
 
     EXPECT_EQ("", Enter(Online, CalibrationCommandRequest, u"44"));
     EXPECT_TRUE(Write(CalibrationCommandRequest));
-    EXPECT_THAT(takeEvents(), testing::IsEmpty()) << "a question";
+    EXPECT_EQ("", Enter(Online, AlarmRequest, u"1"));
+    EXPECT_TRUE(Write(AlarmRequest));
+    EXPECT_THAT(takeEvents(), testing::IsEmpty()) << "questions";
 
     EXPECT_EQ("", Enter(Online, 99, u"7391"));
     EXPECT_TRUE(Write(99));
@@ -438,6 +440,42 @@ TEST_F(RequestsThreads, ReadTheOthersWhenTheDeviceRefusesOneRecord)
         EXPECT_TRUE(dtm.ReleaseCommunication());
         control->updates.clear();
         ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+    }
+}
+
+// An open page asks in cycles, and the frame would show a message each time.
+TEST_F(RequestsThreads, TellOnceWhatTheDeviceRefuses)
+{
+    const auto read = [&](const OLECHAR*) { return Read(Trans1Deadband); };
+    const auto write
+        = [&](const OLECHAR* value) { return Enter(Online, Trans1Deadband, value).empty() && Write(Trans1Deadband); };
+    const struct {
+        const char* name;
+        std::function<bool(const OLECHAR* value)> request;
+        const OLECHAR* value;
+        EBusFault fault;
+        int messages;
+    } steps[] = {
+        { "reads", read, u"", EBusFault::None, 0 },
+        { "refuses to read", read, u"", EBusFault::DeviceError, 2 },
+        { "still does", read, u"", EBusFault::DeviceError, 0 },
+        { "reads again", read, u"", EBusFault::None, 0 },
+        { "refuses anew", read, u"", EBusFault::DeviceError, 2 },
+        { "refuses to write", write, u"2", EBusFault::DeviceError, 2 },
+        { "refuses the same", write, u"2", EBusFault::DeviceError, 0 },
+        { "refuses another value", write, u"3", EBusFault::DeviceError, 2 },
+        { "writes", write, u"4", EBusFault::None, 0 },
+        { "refuses it now", write, u"2", EBusFault::DeviceError, 2 },
+    };
+    for (const auto& [name, request, value, fault, messages] : steps) {
+        SCOPED_TRACE(name);
+        SetFault({}, fault);
+        frame->TakeCalls();
+        EXPECT_TRUE(request(value));
+        EXPECT_TRUE(Finish());
+        EXPECT_EQ(messages, std::ranges::count_if(frame->calls, [](const std::string& call) {
+            return call.starts_with("OnErrorMessage");
+        })) << testing::PrintToString(frame->calls);
     }
 }
 

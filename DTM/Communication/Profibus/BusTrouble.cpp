@@ -13,3 +13,10 @@ bool CBusTrouble::OnFailure(EKind kind, Clock::time_point now)
     m_end = now + LongestPause;
     return !isSame;
 }
+
+void CBusTrouble::OnDone(const SRequest& request)
+{
+    std::erase_if(m_refused, [&](const SRequest& refused) {
+        return refused.parameterId == request.parameterId && refused.isWrite == request.isWrite;
+    });
+}

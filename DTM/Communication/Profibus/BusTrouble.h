@@ -1,11 +1,13 @@
 #pragma once
 
 #include <chrono>
+#include <cstddef>
 #include <cstdint>
 #include <set>
 
 // Keeps the frame from hearing the same again and again: of a bus that fails it is told once, until the device has
-// answered and something else begins, or the same after it was over for a while.
+// answered and something else begins, or the same after it was over for a while. And of what the device itself refuses
+// it is told once, until the device has done it.
 class CBusTrouble {
 public:
     using Clock = std::chrono::steady_clock;
@@ -22,9 +24,22 @@ public:
     // Pages write in cycles too, to ask the device for something.
     bool OnUnwritten(std::uint32_t parameterId) { return m_unwritten.insert(parameterId).second; }
 
+    struct SRequest {
+        std::uint32_t parameterId = 0;
+        bool isWrite = false;
+        // The hash of what is written: other values are another request, and an access code is kept nowhere.
+        std::size_t values = 0;
+
+        auto operator<=>(const SRequest&) const = default;
+    };
+    bool IsRefused(const SRequest& request) const { return m_refused.contains(request); }
+    void OnRefused(const SRequest& request) { m_refused.insert(request); }
+    void OnDone(const SRequest& request);
+
 private:
     bool m_isPresent = false;
     EKind m_kind = EKind::NoConnection; // of the latest one
     Clock::time_point m_end; // until which it counts as the same
     std::set<std::uint32_t> m_unwritten; // because of it
+    std::set<SRequest> m_refused;
 };
