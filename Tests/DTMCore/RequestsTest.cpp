@@ -244,6 +244,41 @@ TEST_F(RequestsThreads, WritesAnAbortBeforeEverythingElse)
     EXPECT_TRUE(Hears("105 199"));
 }
 
+// Nobody waits for the rest of it to see the valve stop.
+TEST_F(RequestsThreads, WritesAnAbortInTheMiddleOfATransferOrAPrintout)
+{
+    const struct {
+        const char* name;
+        std::function<void()> begin;
+    } cases[] = {
+        { "upload", [&] { EXPECT_TRUE(Upload(u"7")); } },
+        { "download", [&] { EXPECT_TRUE(Download(u"7")); } },
+        { "printout", [&] { EXPECT_NE("", Print(u"3")); } },
+    };
+    for (const auto& [name, begin] : cases) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(dtm.ReleaseCommunication());
+        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication())); // of which nothing has been read yet
+        TakeRequests();
+        positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(50); });
+        control->onUpdate = [&] {
+            bool isInTheMiddle = false;
+            positioner.Run([&](const CPositionerChannel& channel) { isInTheMiddle = channel.requests.size() > 3; });
+            if (!isInTheMiddle)
+                return;
+            control->onUpdate = {};
+            EXPECT_EQ("", Enter(Online, CalibrationCommandRequest, u"255"));
+            VARIANT_BOOL unused = VARIANT_FALSE;
+            GetAccess()->RequestParameterWrite(Online, nullptr, LONG(CalibrationCommandRequest), VARIANT_TRUE, &unused);
+            positioner.Run([](CPositionerChannel& channel) { channel.busTime = {}; });
+        };
+        begin();
+        EXPECT_TRUE(Finish());
+        const std::vector<std::string> requests = TakeRequests();
+        EXPECT_GT(requests.end() - std::ranges::find(requests, "WriteRequest 2/180"), 10);
+    }
+}
+
 // Also while the DTM has just been connected and reads what it does not know yet.
 TEST_F(RequestsThreads, WritesAnAbortWhileItReadsTheDataSet)
 {

@@ -120,6 +120,19 @@ TEST_F(PressureCalibrationThreads, WaitForTheUnitOfTheDevice)
         EXPECT_TRUE(Reaches([&] { return FindButton(page, "Calibrate") != nullptr; }));
         EXPECT_EQ(usualValue, FindFields<CEntryBox>(page).at(1)->text().toStdString());
     }
+
+    // Another user interface changes it while the page is open.
+    const QWidget& page = OpenReady();
+    SetFault("ReadRequest " + place, EBusFault::DeviceError);
+    const ComPtr<IParameterAccess> access = dtm.As<IParameterAccess>();
+    _variant_t refusal;
+    EXPECT_EQ(S_OK, access->SetEngineeringValue(DataSource::Online, 255, _bstr_t(u"2").GetBSTR(), &refusal));
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return access->ManageEditSession(
+            DataSource::Online, LONG(EEditRequest::Write), _bstr_t(u"255").GetBSTR(), answer);
+    }));
+    Settle();
+    EXPECT_FALSE(FindButton(page, "Calibrate"));
 }
 
 // 700 kPa are no 700 bar.
