@@ -101,6 +101,25 @@ TEST_F(DeviceProcedureThreads, AbortsWhatRunsAlsoAfterTheUserWasElsewhere)
     ASSERT_TRUE(view->test.Abort());
     EXPECT_TRUE(Reaches(view->test, EState::Aborted));
     EXPECT_EQ(DeviceCommand::Abort, GetLastCommand());
+
+    ASSERT_TRUE(view->test.Start(RunRamp));
+    ASSERT_TRUE(Reaches(view->test, EState::Running));
+    controller.clock.Advance(1ms); // from now on time passes here alone
+    SetFault("ReadRequest", EBusFault::DeviceError); // nobody hears of its success
+    control->updates.clear();
+    ASSERT_TRUE(view->test.Abort());
+    ASSERT_TRUE(Hears("106 199"));
+    positioner.Run([](CPositionerChannel& channel) { // has the abort, and goes on
+        const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 164);
+        const Bytes record { RunRamp, std::uint8_t(CDeviceCommand::EStatus::InProgress), 0, 0, 0, 0, 0, 0, 0 };
+        channel.device.Set(slot, index, record, true);
+    });
+    SetFault({}, EBusFault::None);
+    for (TimeLimit::Duration passed {}; passed < TimeLimit::Telegram + 2s; passed += 1s) {
+        controller.clock.Advance(1s);
+        ASSERT_TRUE(Finish());
+    }
+    EXPECT_TRUE(Waits([&] { return view->texts.back() == "Ramp Test still runs. Abort again."; }));
 }
 
 TEST_F(DeviceProcedureThreads, TellsWhatEndedWhileItsPageWasLeft)
