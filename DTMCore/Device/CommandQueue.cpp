@@ -66,26 +66,16 @@ void CCommandQueue::RunFirstIfPossible()
         RunFirst();
 }
 
-template <class Condition> void CCommandQueue::Withdraw(Condition condition)
-{
-    m_requests.RemoveIf([&](const CommandRequest& request) {
-        const bool isMeant = condition(request);
-        if (isMeant && request.withdraw)
-            request.withdraw();
-        return isMeant;
-    });
-}
-
 void CCommandQueue::Remove(ECommand kind, const std::optional<_bstr_t>& context)
 {
-    Withdraw([&](const CommandRequest& request) {
+    m_requests.RemoveIf([&](const CommandRequest& request) {
         return request.kind == kind && (!context || request.context == *context);
     });
 }
 
 void CCommandQueue::RemoveWrites(std::uint32_t parameterId)
 {
-    Withdraw([&](const CommandRequest& request) {
+    m_requests.RemoveIf([&](const CommandRequest& request) {
         return request.kind == ECommand::Write && request.parameterId == parameterId;
     });
 }

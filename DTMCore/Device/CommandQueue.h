@@ -27,7 +27,6 @@ struct CommandRequest {
     // Before the urgent ones too, and in the middle of a long request that lets it pass: such as what stops a valve.
     bool isFirst = false;
     bool isLocal = false; // needs no device: is carried out even when the DTM leaves the device
-    std::function<void()> withdraw = {}; // called when it is taken back, but not when it is dropped
     bool asksUser = false; // through a page in a user interface, which must be able to answer
     std::chrono::steady_clock::time_point time = std::chrono::steady_clock::now();
 };
@@ -58,7 +57,7 @@ public:
     // The device's thread waits for the user, or may do so next.
     bool IsAskingUser() const { return m_isAskingUser; }
     std::size_t GetCount() const { return m_requests.GetCount(); }
-    // Takes back those of the kind; of one context, or of all.
+    // Drops those of the kind that wait; of one context, or of all.
     void Remove(ECommand kind, const std::optional<_bstr_t>& context = {});
     void RemoveWrites(std::uint32_t parameterId);
 
@@ -73,7 +72,6 @@ public:
     bool IsShutDown() const { return m_isShutDown; }
 
 private:
-    template <class Condition> void Withdraw(Condition condition);
     bool Enqueue(CommandRequest request);
     void EndThread(bool pumpMessages);
 

@@ -96,7 +96,7 @@ bool CEditSessions::ManageDevice(std::int32_t dataSource, EEditRequest request, 
         CancelReads(data);
         return true;
     case EEditRequest::CancelWrites:
-        m_requests.Remove(ECommand::Write, data);
+        TakeBackWrites(data);
         return true;
     case EEditRequest::Print:
     case EEditRequest::LogEvent:
@@ -194,32 +194,55 @@ bool CEditSessions::QueueWrites(const std::vector<std::uint32_t>& parameterIds, 
     std::vector<std::shared_ptr<IWriteRequest>> requests;
     for (const std::uint32_t parameterId : parameterIds)
         requests.push_back(m_model.GetCommunicationService()->RequestWrite(parameterId));
-    const auto write = [this, requests, parameterIds, isUrgent] {
-        const auto time = m_requests.GetRequestTime();
-        if (isUrgent)
-            m_urgentWrites[parameterIds.front()] = time;
+    if (isUrgent) { // an older command must not follow the one that ends it
+        Withdraw([&](const SWrite& write) { return write.parameterId == parameterIds.front(); });
+        m_requests.RemoveWrites(parameterIds.front());
+    }
+    {
+        const CAutoLock lock(m_lock);
+        std::erase_if(m_writes, [](const SWrite& write) { return write.request.expired(); });
+        for (std::size_t index = 0; index < requests.size(); ++index)
+            m_writes.push_back({ context, parameterIds[index], requests[index] });
+    }
+    const auto write = [this, requests, isUrgent] {
         // What the online data set lacks can wait, an abort cannot.
         if (!(isUrgent ? m_identity.EnsureDevice() : m_identity.Ensure()))
             return;
         for (std::size_t index = 0; index < requests.size(); ++index) {
             if (index > 0)
                 m_identity.GiveWay();
-            if (m_urgentWrites[parameterIds[index]] > time)
-                requests[index]->Withdraw(); // overtaken while it had to wait: it must not follow what ends it
-            else
-                requests[index]->Send(); // or throws: the others are dropped, which is told
+            requests[index]->Send(); // or throws: the others are dropped, which is told
         }
     };
-    if (isUrgent)
-        m_requests.RemoveWrites(parameterIds.front()); // an older command must not follow the one that ends it
-    // Whoever takes a write back, such as for a newer value, knows of it.
     return m_requests.Push({ .run = write,
         .kind = ECommand::Write,
         .context = context,
         .parameterId = parameterIds.front(),
         .isUrgent = true,
-        .isFirst = isUrgent,
-        .withdraw = [requests] { std::ranges::for_each(requests, [](const auto& each) { each->Withdraw(); }); } });
+        .isFirst = isUrgent });
+}
+
+// Whoever takes a write back, such as for a newer value, knows of it. The one under way may still wait for the device.
+template <class Condition> void CEditSessions::Withdraw(Condition condition)
+{
+    std::vector<std::shared_ptr<IWriteRequest>> requests;
+    {
+        const CAutoLock lock(m_lock);
+        for (const SWrite& write : m_writes) {
+            if (condition(write))
+                requests.push_back(write.request.lock());
+        }
+    }
+    for (const auto& request : requests) {
+        if (request)
+            request->Withdraw();
+    }
+}
+
+void CEditSessions::TakeBackWrites(const std::optional<_bstr_t>& context)
+{
+    Withdraw([&](const SWrite& write) { return !context || write.context == *context; });
+    m_requests.Remove(ECommand::Write, context);
 }
 
 void CEditSessions::CancelReads(const std::optional<_bstr_t>& context)
@@ -230,7 +253,7 @@ void CEditSessions::CancelReads(const std::optional<_bstr_t>& context)
 
 void CEditSessions::CancelWrites(const std::optional<_bstr_t>& context)
 {
-    m_requests.Remove(ECommand::Write, context);
+    TakeBackWrites(context);
     ForgetReads();
 }
 

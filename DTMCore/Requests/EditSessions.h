@@ -2,11 +2,11 @@
 
 #include "Platform/Fdt/Controls.h"
 #include "Platform/Text/Bstr.h"
+#include "Platform/Threads/Waitable.h"
 
 #include <atomic>
-#include <chrono>
 #include <cstdint>
-#include <map>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -15,6 +15,7 @@ class CDTMBase;
 class CDeviceIdentity;
 class CModuleConfiguration;
 class CProfibusDeviceModel;
+class IWriteRequest;
 struct SWrittenValue;
 
 // The edit sessions of the DTM's user interfaces: decides on the caller's thread whether a request is taken, and does
@@ -48,11 +49,19 @@ public:
     void LogWrites(const std::vector<SWrittenValue>& values);
 
 private:
+    struct SWrite {
+        _bstr_t context;
+        std::uint32_t parameterId = 0;
+        std::weak_ptr<IWriteRequest> request; // none once it has ended
+    };
+
     bool ManageDevice(std::int32_t dataSource, EEditRequest request, const _bstr_t& data);
     bool ManageStore(std::int32_t dataSource, EEditRequest request, const _bstr_t& data);
     bool QueueRead(std::uint32_t parameterId, const _bstr_t& context, bool isUrgent);
     // Each goes out when the device has taken those before it.
     bool QueueWrites(const std::vector<std::uint32_t>& parameterIds, const _bstr_t& context, bool isUrgent);
+    template <class Condition> void Withdraw(Condition condition);
+    void TakeBackWrites(const std::optional<_bstr_t>& context);
     // Both false when there is nothing to do around the edit.
     bool BeginEdit(std::int32_t dataSource, const _bstr_t& controlList);
     bool EndEdit(std::int32_t dataSource, std::uint32_t parameterId);
@@ -71,6 +80,6 @@ private:
     CModuleConfiguration& m_modules;
     std::atomic<std::uint32_t> m_limit = 100;
     std::atomic<std::uint32_t> m_failures = 0; // to make the device usable
-    // When the latest of each parameter was requested; on the device's thread.
-    std::map<std::uint32_t, std::chrono::steady_clock::time_point> m_urgentWrites;
+    Platform::CriticalSection m_lock; // guards the next one
+    std::vector<SWrite> m_writes; // that wait or are under way
 };

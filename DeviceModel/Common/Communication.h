@@ -42,7 +42,8 @@ public:
     // Once, on the command worker's thread. Reads back what depends on the parameter. A failure is reported and thrown;
     // after it, and after a drop, the next read brings the device's value back.
     virtual void Send() = 0;
-    // It will not be sent, as its user wishes.
+    // It will not be sent, as its user wishes, unless it is on its way to the device already. On any thread, also while
+    // it is being sent and still waits for the device.
     virtual void Withdraw() = 0;
 };
 

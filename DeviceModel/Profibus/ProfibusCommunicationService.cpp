@@ -92,7 +92,10 @@ CCommunicationService::ETransfer CProfibusCommunicationService::TransferWriteCom
     const CTransaction& transaction = *command->GetTransaction(identifier.transaction);
     ExecuteActions(transaction.requestItems, EParameterAction::PreWrite);
     return UseDevice(*command, [&](SProfibusAddress address) {
-        m_device->WriteToDevice(address.slot, address.index, getRecord());
+        const _bstr_t record = getRecord();
+        if (record.empty())
+            return ETransfer::NothingMoved;
+        m_device->WriteToDevice(address.slot, address.index, record);
         m_status.SetIsModifiedInDevice(true);
         ExecuteActions(transaction.requestItems, EParameterAction::PostWrite);
         return ETransfer::Done;

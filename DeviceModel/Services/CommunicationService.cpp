@@ -42,9 +42,7 @@ public:
         if (!m_kept)
             return;
         Release(false);
-        if (m_isWithdrawn)
-            EndNewest(false); // whoever has withdrawn it need not be told, but may ask
-        if (m_isWithdrawn || IsReplaced())
+        if (IsReplaced())
             return;
         LogFailureOf({}, HERE, [&] { m_service.ReportFailure(m_parameterId, WriteFailedLogText, WriteFailedKey); });
         TellEnd(false);
@@ -52,6 +50,8 @@ public:
 
     void Send() override
     {
+        if (m_isWithdrawn)
+            return;
         IParameters& parameters = m_service.m_parameters;
         // An urgent write comes in the middle of a transfer, which has selected another store.
         const CAtScopeEnd select([&, selected = parameters.GetSelectedVirtualMemoryId()] {
@@ -64,7 +64,7 @@ public:
             if (!isTold)
                 TellEnd(false, m_service.IsBusInTrouble());
         });
-        if (!m_kept) { // there is nothing to write, or the reason why not has to be told
+        if (m_number == 0) { // there is nothing to write, or the reason why not has to be told
             isTold = m_service.WriteParameter(parameters, m_parameterId, true);
             if (isTold)
                 TellEnd(true);
@@ -75,7 +75,12 @@ public:
                 bool isWritten = false;
                 const CAtScopeEnd release([&] { Release(isWritten); });
                 if (!IsTakenAlong()) {
-                    m_service.Write(m_command, [this] { return AssembleRecord(); });
+                    const ETransfer transfer = m_service.WriteRecord(m_command, [this] { return AssembleRecord(); });
+                    isTold = m_isWithdrawn;
+                    if (isTold)
+                        return;
+                    if (transfer != ETransfer::Done)
+                        throw CBaseException(HERE, ErrorCode::RequestDenied, {});
                     m_service.m_lastWrite = { m_command, m_parameterId, m_service.m_requestCount, m_values };
                 }
                 isWritten = true;
@@ -89,7 +94,15 @@ public:
         m_service.ReportFailureOf(m_parameterId, HERE, WriteFailedLogText, WriteFailedKey, send, GetHash());
     }
 
-    void Withdraw() override { m_isWithdrawn = true; }
+    void Withdraw() override
+    {
+        const CAutoLock lock(*m_service.m_parameters.GetLock());
+        if (!m_kept || m_isSent)
+            return;
+        m_isWithdrawn = true;
+        EndNewest(false); // whoever has withdrawn it need not be told, but may ask
+        Release(false);
+    }
 
 private:
     void KeepRecord()
@@ -191,11 +204,14 @@ private:
         }
     }
 
-    // The store may hold newer entries already, which wait for a write of their own.
+    // The store may hold newer entries already, which wait for a write of their own. Nothing once it is withdrawn.
     _bstr_t AssembleRecord()
     {
         ReadRest();
         const CAutoLock lock(*m_service.m_parameters.GetLock());
+        if (m_isWithdrawn)
+            return {};
+        m_isSent = true;
         ExchangeValues();
         const CAtScopeEnd restore([&] { ExchangeValues(); });
         return m_service.m_assembler->AssembleWriteData(m_command, m_online);
@@ -203,8 +219,10 @@ private:
 
     void Release(bool isWritten)
     {
+        const CAutoLock lock(*m_service.m_parameters.GetLock());
+        if (!m_kept)
+            return;
         LogFailureOf({}, HERE, [&] {
-            const CAutoLock lock(*m_service.m_parameters.GetLock());
             if (isWritten)
                 m_written = GetChanges();
             for (const auto& [parameterId, bytes] : m_values) {
@@ -265,7 +283,8 @@ private:
     std::optional<CKeptValues> m_kept; // until it is sent; none when it cannot be written
     std::uint32_t m_number = 0; // among the writes of its parameter
     std::uint32_t m_requestNumber = 0; // among all
-    bool m_isWithdrawn = false;
+    std::atomic<bool> m_isWithdrawn = false; // never once it is sent; both change under the stores' lock
+    bool m_isSent = false;
 };
 
 CCommunicationService::CCommunicationService(

@@ -64,7 +64,8 @@ protected:
         IUINotification* controls);
 
     virtual ETransfer TransferReadCommand(const CCommandIdentifier& command) = 0;
-    // Hexadecimal text, asked for when the device is ready to take it: it may be another one than before.
+    // Hexadecimal text, asked for when the device is ready to take it: it may be another one than before, or nothing
+    // when it shall not be sent any more.
     using RecordSource = std::function<_bstr_t()>;
     virtual ETransfer TransferWriteCommand(const CCommandIdentifier& command, const RecordSource& getRecord) = 0;
 

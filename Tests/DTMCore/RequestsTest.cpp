@@ -532,3 +532,43 @@ TEST_F(RequestsThreads, CancelWhatTheSameContextHasAsked)
     EXPECT_TRUE(Finish());
     EXPECT_EQ(0, Count("106 " + std::to_string(Trans1Deadband)));
 }
+
+// It would move the valve when nobody expects it any more.
+TEST_F(RequestsThreads, SendNothingThatIsTakenBackWhileItWaitsForTheDevice)
+{
+    EXPECT_TRUE(Read(Trans1Deadband));
+    ASSERT_TRUE(Finish());
+    const std::string write = "WriteRequest 2/38";
+    const struct {
+        std::string underWay;
+        const char* answer; // at once
+        int count;
+    } cases[] = { { "ConnectRequest", "0", 0 }, { "ReadRequest", "0", 0 }, { write, "", 1 } };
+    for (const auto& [underWay, answer, count] : cases) {
+        SCOPED_TRACE(underWay);
+        positioner.Run([](CPositionerChannel& channel) {
+            channel.AbortConnection();
+            channel.busTime = std::chrono::milliseconds(100);
+        });
+        ASSERT_TRUE(Hears("OnOnlineStateChanged FV 7|0"));
+        TakeRequests();
+        frame->TakeCalls();
+        EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
+        VARIANT_BOOL unused = VARIANT_FALSE;
+        EXPECT_EQ(S_OK,
+            GetAccess()->RequestParameterWrite(
+                Online, _bstr_t(u"A").GetBSTR(), LONG(Trans1Deadband), VARIANT_FALSE, &unused));
+        std::vector<std::string> requests;
+        EXPECT_TRUE(ServeUntil([&] {
+            std::ranges::move(TakeRequests(), std::back_inserter(requests));
+            return !requests.empty() && requests.back().starts_with(underWay);
+        }));
+        EXPECT_TRUE(Manage(Online, 7, u"A"));
+        EXPECT_EQ(answer, GetItem(u"IsWritten " + _bstr_t::FromUtf8(std::to_string(Trans1Deadband))));
+        positioner.Run([](CPositionerChannel& channel) { channel.busTime = {}; });
+        EXPECT_TRUE(Finish());
+        std::ranges::move(TakeRequests(), std::back_inserter(requests));
+        EXPECT_EQ(count, std::ranges::count(requests, write));
+        EXPECT_THAT(frame->calls, Not(Contains(StartsWith("OnErrorMessage"))));
+    }
+}

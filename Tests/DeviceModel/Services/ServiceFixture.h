@@ -43,7 +43,7 @@ private:
     ETransfer TransferWriteCommand(const CCommandIdentifier& command, const RecordSource& getRecord) override
     {
         const _bstr_t record = getRecord();
-        if (!Begin("write ", command))
+        if (record.empty() || !Begin("write ", command))
             return ETransfer::NothingMoved;
         records[command.commandId - 1] = record;
         return ETransfer::Done;
