@@ -29,7 +29,6 @@ CServiceChange::CServiceChange(CDeviceView& page, const SFields& fields)
     , m_timeout(page)
     , m_failure(page)
 {
-    GetFields().SetSource({ m_fields.status }, ActualMode);
     GetFields().Get<CButton>(m_fields.yes).onClick = [this] { Change(); };
     GetFields().Get<CButton>(m_fields.no).onClick = [this] { Ask(false); };
     if (m_fields.button != 0)
@@ -145,7 +144,12 @@ void CServiceChange::Refresh()
         status = translate(m_reason);
     else if (m_fields.question == 0 && isAsking)
         status = question;
-    GetFields().Get<CLabel>(m_fields.status).setText(status);
+    auto& label = GetFields().Get<CLabel>(m_fields.status);
+    label.setText(status);
+    // Only the mode itself can be old.
+    const bool isMode = !isChanging && !m_failure.IsRunning() && (m_fields.question != 0 || !isAsking);
+    GetFields().SetSource({ m_fields.status }, isMode ? +ActualMode : CPageFields::Now);
+    SetPale(label, isMode && GetContext().answers.IsOld(ActualMode));
     if (m_fields.question != 0)
         GetFields().Get<CLabel>(m_fields.question).setText(question);
     ShowField(m_fields.yes, isAsking);

@@ -226,7 +226,7 @@ void CPageFields::ShowAges(const std::function<bool(std::uint32_t)>& isOld) cons
 {
     for (const SBuilt& built : m_fields) {
         if (built.source != 0 || ShowsLiveValue(built.field))
-            SetPale(*built.widget, isOld(built.source));
+            SetPale(*built.widget, built.source != Now && isOld(built.source));
     }
 }
 

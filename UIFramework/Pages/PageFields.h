@@ -32,7 +32,8 @@ public:
     void ApplyTexts(const ITextResource& texts);
 
     // These show what the device tells with this parameter. Without one (0), what shows live values is as old as all
-    // that the device has told; entries, grids, plots and texts of several lines never are.
+    // that the device has told; entries, grids, plots and texts of several lines never are, nor is what tells of now.
+    static constexpr std::uint32_t Now = 0xFFFFFFFF;
     void SetSource(std::initializer_list<int> numbers, std::uint32_t parameter);
     void ShowAges(const std::function<bool(std::uint32_t parameter)>& isOld) const;
     // Whether there is a source of fields that can be seen for which it is true.

@@ -32,6 +32,7 @@ struct CPartsPage final : CDeviceView {
         files.onMessage = [this](const QString& text) { message = text.toStdString(); };
     }
     std::string GetStatus() const { return GetFields().Get<CLabel>(1).text().toStdString(); }
+    bool IsStatusPale() const { return GetFields().Find(1)->graphicsEffect() != nullptr; }
     bool Click(int number) const
     {
         auto& button = GetFields().Get<CButton>(number);
@@ -124,6 +125,10 @@ TEST_F(PagePartsThreads, TakeTheDeviceOutOfServiceAndBack)
     ASSERT_TRUE(Says("The device has not confirmed the mode."));
     EXPECT_TRUE(session->state.m_inService) << "as the device reports";
     EXPECT_EQ(changesBefore + 2, changes) << "its beginning and its failure";
+    view->ShowAges();
+    EXPECT_FALSE(view->IsStatusPale()) << "a message of now";
+    ASSERT_TRUE(Says("IN SERVICE"));
+    EXPECT_TRUE(view->IsStatusPale()) << "nobody has told how old it is";
     SetFault({}, EBusFault::None);
 
     controller.isEditAllowed = false;
