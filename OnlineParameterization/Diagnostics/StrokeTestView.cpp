@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Diagnostics/StrokeTestView.h"
 
+#include "DTM/Foundation/TimeLimits.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/ListBox.h"
@@ -259,6 +260,7 @@ void CStrokeTestView::SwitchAutomatic()
         return ShowStatus("Put the device into In Service");
     ApplySettings();
     m_isStarting = IsReading();
+    m_orderTime = GetController().GetClock().GetElapsed();
     ShowAutomatic();
 }
 
@@ -276,7 +278,9 @@ void CStrokeTestView::StopAutomatic()
 void CStrokeTestView::OnApplied()
 {
     m_hasTested = false;
-    if (std::exchange(m_isStarting, false) && m_isAutomatic)
+    // The valve moves now, or when the device finds it due.
+    const bool isLate = GetController().GetClock().GetElapsed() - m_orderTime >= TimeLimit::Order;
+    if (std::exchange(m_isStarting, false) && m_isAutomatic && !isLate)
         StartTest();
 }
 

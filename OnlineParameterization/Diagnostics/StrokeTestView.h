@@ -41,5 +41,6 @@ private:
     bool m_hasUploaded = false;
     bool m_isAutomatic = false; // as the device has told last
     bool m_isStarting = false; // the automatic test
+    CClock::Duration m_orderTime {}; // of that
     bool m_isStopping = false; // or should, as nobody knows whether it is on; until it is off
 };

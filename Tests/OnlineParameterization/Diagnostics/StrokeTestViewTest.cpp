@@ -1,3 +1,4 @@
+#include "DTM/Foundation/TimeLimits.h"
 #include "Tests/OnlineParameterization/Diagnostics/OpenedTest.h"
 
 #include "UIFramework/Widgets/ListBox.h"
@@ -111,6 +112,27 @@ TEST_F(StrokeTestThreads, CanSwitchOffWhatTheDeviceHasNotConfirmed)
     EXPECT_EQ(0, GetMode());
     EXPECT_EQ(0, std::ranges::count(GetCommands(), StartCommand));
     EXPECT_FALSE(CanPress("Start")) << "in the place of Abort, where an impatient user clicks again";
+}
+
+TEST_F(StrokeTestThreads, MoveNoValveLongAfterTheClick)
+{
+    SetMode(8);
+    OpenTest(StrokeView);
+    ASSERT_TRUE(Passes([&] { return HasLabel(*page, "AUTO"); }));
+    QTest::keyClick(&FindField<CChoiceBox>(*page, "PST mode:"), Qt::Key_Down);
+    SetBusTime(5ms);
+    Press("Start");
+    const _bstr_t id = u"7";
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return dtm.As<IDtmOnlineParameter>()->UploadRequest(id.GetBSTR(), nullptr, answer);
+    }));
+    ASSERT_TRUE(control->Shows(QStringLiteral("Wait until the transfer has ended")));
+    control->GetController().GetClock().Advance(TimeLimit::Order);
+    SetBusTime({});
+    EXPECT_TRUE(Passes([&] { return CanPress("Abort"); }));
+    Settle();
+    EXPECT_EQ(1, GetMode());
+    EXPECT_EQ(0, std::ranges::count(GetCommands(), StartCommand));
 }
 
 // Nobody waits for the rest of the page to stop a valve that moves by itself.
