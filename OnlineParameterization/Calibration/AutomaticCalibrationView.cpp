@@ -173,8 +173,13 @@ CAutomaticCalibrationView::CAutomaticCalibrationView(std::int32_t viewId, const 
 void CAutomaticCalibrationView::Activate()
 {
     CDeviceView::Activate();
-    for (const std::uint32_t parameter : m_settings.GetParameters())
+    for (const std::uint32_t parameter : m_settings.GetParameters()) {
+        if (!GetContext().answers.IsOld(parameter)) // others have read it while the page was away
+            m_settings.Show(parameter);
         GetContext().device.RequestRead(parameter);
+    }
+    if (!GetContext().answers.IsOld(StrokeLength))
+        ShowSettings();
     m_watch.CallEachWhileVisible(2s, [this] {
         if (m_procedure.CanAbort())
             return;

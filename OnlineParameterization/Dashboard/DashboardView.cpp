@@ -141,6 +141,8 @@ void CDashboardView::Activate()
 {
     CDeviceView::Activate();
     m_message.Clear();
+    if (!GetContext().answers.IsOld(TemperatureUnit)) // others have read it
+        ShowTemperature();
     RefreshControls();
     m_motion.CallEachWhileVisible(5s, [this] { RequestMotion(); });
     m_condition.CallEachWhileVisible(10s, [this] { RequestCondition(); });

@@ -25,10 +25,20 @@ CHealthPanel::CHealthPanel(CDeviceView& page)
     }
 }
 
+void CHealthPanel::OnActivate()
+{
+    if (!GetContext().answers.IsOld(FirstOfRecord)) // others have read it
+        ShowAll();
+}
+
 void CHealthPanel::OnParameter(std::uint32_t parameter)
 {
-    if (parameter != LastOfRecord) // all have come with it
-        return;
+    if (parameter == LastOfRecord) // all have come with it
+        ShowAll();
+}
+
+void CHealthPanel::ShowAll()
+{
     for (int row = 0; const std::uint32_t value : HealthValues) {
         if (const auto hundredths = ReadNumber(GetContext().device, value))
             Show(row, *hundredths / 100);

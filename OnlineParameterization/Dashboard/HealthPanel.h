@@ -7,9 +7,11 @@ class CHealthPanel final : public CPagePart {
 public:
     CHealthPanel(CDeviceView& page);
 
+    void OnActivate() override;
     void OnParameter(std::uint32_t parameter) override;
 
 private:
+    void ShowAll();
     void Show(int row, double percent);
     void ShowCause(std::uint32_t parameter) const;
 };

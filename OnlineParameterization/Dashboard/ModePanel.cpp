@@ -73,6 +73,13 @@ void CModePanel::OnWriteEnd(CTimelyWrite::EEnd end)
     onChange();
 }
 
+void CModePanel::OnActivate()
+{
+    m_reported = 0; // may have changed meanwhile
+    if (!GetContext().answers.IsOld(ActualMode)) // others have read it
+        ShowCurrent(GetContext().device.GetValue(ActualMode).toUInt());
+}
+
 void CModePanel::OnParameter(std::uint32_t parameter)
 {
     if (parameter != TargetMode && parameter != ActualMode)
@@ -87,14 +94,19 @@ void CModePanel::OnReported(std::uint32_t mode)
     if (mode == m_reported)
         return;
     m_reported = mode;
-    if (std::ranges::find(Modes, mode) != std::end(Modes)) {
-        m_current = mode;
-        if (!std::exchange(m_hasChoice, true))
-            Check(mode);
-        for (int index = 0; const BlockMode::EBlockMode each : Modes)
-            GetFields().Find(ModeMarks + index++)->setVisible(each == mode);
-    }
+    if (ShowCurrent(mode) && !std::exchange(m_hasChoice, true))
+        Check(mode);
     onChange();
+}
+
+bool CModePanel::ShowCurrent(std::uint32_t mode)
+{
+    if (std::ranges::find(Modes, mode) == std::end(Modes))
+        return false;
+    m_current = mode;
+    for (int index = 0; const BlockMode::EBlockMode each : Modes)
+        GetFields().Find(ModeMarks + index++)->setVisible(each == mode);
+    return true;
 }
 
 void CModePanel::Refresh()

@@ -23,7 +23,7 @@ public:
 
     void AllowChoice(bool isAllowed);
 
-    void OnActivate() override { m_reported = 0; } // may have changed meanwhile
+    void OnActivate() override;
     void Refresh() override;
     void OnParameter(std::uint32_t parameter) override;
 
@@ -32,6 +32,7 @@ private:
     void Check(std::uint32_t mode);
     void ShowTexts();
     void OnReported(std::uint32_t mode);
+    bool ShowCurrent(std::uint32_t mode); // false out of service
     void OnWriteEnd(CTimelyWrite::EEnd end);
 
     CPageMessage& m_message;

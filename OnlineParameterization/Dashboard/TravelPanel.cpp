@@ -51,6 +51,10 @@ void CTravelPanel::OnActivate()
 {
     if (GetContext().state.m_travelFullScale > 0)
         ApplyUnit();
+    // Others may have read them while the page was away.
+    ShowSetpoint();
+    ShowPosition();
+    ShowDeviation();
 }
 
 void CTravelPanel::OnParameter(std::uint32_t parameter)

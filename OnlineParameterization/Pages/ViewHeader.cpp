@@ -90,6 +90,10 @@ CViewHeader::CViewHeader(std::int32_t viewId, QWidget& page, const QSize& size, 
 
 void CViewHeader::Activate()
 {
+    for (const std::uint32_t parameter : { AlarmsInDevice, LatestAlarmId, ActualMode }) {
+        if (!m_context.answers.IsOld(parameter)) // others have read it while no header was shown
+            OnParameter(parameter);
+    }
     Refresh();
     if (m_page.header.asksFailureMode)
         m_context.command.AskFailureMode();

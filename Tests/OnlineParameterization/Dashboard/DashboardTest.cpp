@@ -188,6 +188,22 @@ TEST_F(DashboardThreads, ShowsNothingFromBeforeAsLive)
     EXPECT_FALSE(control->GetWindow().notice->isHidden());
     control->SavePicture("dashboard-again");
     EXPECT_TRUE(Waits([&] { return getLamp() == ELamp::Alarm && control->GetWindow().notice->isHidden(); }));
+
+    // Others have read something else while the page was away.
+    Open(1500);
+    positioner.Run([](CPositionerChannel& channel) { channel.device.SetMode(16); });
+    SetDevice(Setpoint, 20.0F);
+    Settle();
+    for (const OLECHAR* parameter : { u"750", u"477" })
+        EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+            return dtm.As<IParameterAccess>()->ManageEditSession(
+                DataSource::Online, LONG(EEditRequest::Read), _bstr_t(parameter).GetBSTR(), answer);
+        }));
+    Settle();
+    SetFault("ReadRequest", EBusFault::DeviceError);
+    Open(1100);
+    EXPECT_EQ(20, GetSetpointBar().Get().value) << "and not that of the control system";
+    EXPECT_FALSE(GetSetpointBar().graphicsEffect());
 }
 
 TEST_F(DashboardThreads, LetsTheUserLeadTheValve)
