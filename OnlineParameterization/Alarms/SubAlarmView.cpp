@@ -144,7 +144,7 @@ void CSubAlarmView::ShowOutcome()
     if (m_outcome == EOutcome::Waiting)
         text = "Writing to the device";
     else if (m_outcome == EOutcome::Refused)
-        text = "Not acknowledged: the device has not taken it";
+        text = "The device has not confirmed the acknowledgement.";
     else if (isAcknowledged)
         text = "The alarm is acknowledged";
     GetFields().Get<CLabel>(Outcome).setText(TranslateCaption(GetTexts(), QString::fromLatin1(text)));

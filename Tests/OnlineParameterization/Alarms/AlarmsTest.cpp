@@ -93,7 +93,7 @@ TEST_F(AlarmsThreads, AreSeenExplainedAndAcknowledged)
     EXPECT_EQ(grid.GetText(6, 1), FindField<CEntryBox>(information, "Name:").text());
     SetFault("WriteRequest", EBusFault::DeviceError);
     EXPECT_TRUE(control->Click(QStringLiteral("Acknowledge")));
-    EXPECT_TRUE(Waits([&] { return HasLabel(information, "Not acknowledged: the device has not taken it"); }));
+    EXPECT_TRUE(Waits([&] { return HasLabel(information, "The device has not confirmed the acknowledgement."); }));
     EXPECT_EQ(1, getState(9));
     SetFault({}, EBusFault::None);
     EXPECT_TRUE(control->Click(QStringLiteral("Acknowledge")));
