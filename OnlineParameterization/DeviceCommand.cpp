@@ -303,7 +303,10 @@ void CDeviceCommand::ReadAnswer()
         .result = ToNumber(m_device.GetValue(Response)),
         .argument = m_device.GetValue(Argument).toDouble(),
         .completion = ToNumber(m_device.GetValue(Completion)) };
-    const bool isBegun = answer.command == m_last.number && answer.status == EStatus::InProgress;
+    // An end tells nothing if the device has remembered that of an earlier command of the same number.
+    const bool isNewNumber = m_heard.first != 0 && m_heard.first != m_last.number;
+    const bool isBegun = answer.command == m_last.number
+        && (answer.status == EStatus::InProgress || (isNewNumber && answer.status != EStatus::Clear));
     if (m_stage == EStage::Doubtful && !isBegun)
         OnRefused();
     const bool isAsking = IsAsking() && DeviceCommand::IsQuestion(m_last.number) && answer.command == m_last.number;

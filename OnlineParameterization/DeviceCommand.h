@@ -123,7 +123,7 @@ private:
     enum class EStage {
         Idle,
         Writing,
-        Doubtful, // the write has failed, but the device may have it: only that it runs would tell
+        Doubtful, // the write has failed, but the device may have it: its record tells
         Written, // and not answered yet
         Answered
     };

@@ -156,6 +156,14 @@ TEST_F(DeviceCommandThreads, TakesNoOldAnswerForACommandThatWasNotTaken)
     EXPECT_TRUE(Finish());
     EXPECT_EQ(1U, replies.size());
 
+    // It has done what it did not do before, and only its answer was lost.
+    SetFault("WriteRequest", EBusFault::AnswersAndRefuses);
+    EXPECT_TRUE(caller->Send(LeaveFailureMode));
+    EXPECT_TRUE(Hears(LeaveFailureMode, EOutcome::Answered, EStatus::Finished));
+    SetFault("WriteRequest", EBusFault::None);
+    EXPECT_EQ(2U, replies.size());
+    replies.clear();
+
     EXPECT_TRUE(caller->Send(LeaveFailureMode, 1e6)); // an argument that no parameter takes
     EXPECT_TRUE(Hears(LeaveFailureMode, EOutcome::Refused));
     EXPECT_TRUE(caller->Send(LeaveFailureMode));
