@@ -130,7 +130,7 @@ void CTransmitterCalibrationView::OnWriteFailed(std::uint32_t parameter)
 {
     if (parameter != Variable && parameter != Direction)
         return;
-    m_step.ShowMessage(QStringLiteral("The device has not confirmed this value."));
+    m_step.ShowMessage(QStringLiteral("The device has not confirmed this value"));
     GetContext().device.RequestRead(parameter);
 }
 

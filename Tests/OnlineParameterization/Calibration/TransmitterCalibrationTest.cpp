@@ -76,7 +76,7 @@ TEST_F(TransmitterCalibrationThreads, ShowWhatTheDeviceTransmits)
     }
     SetFault("WriteRequest", EBusFault::DeviceError);
     GetOption(page, "Reverse").click();
-    EXPECT_TRUE(Says(page, "The device has not confirmed this value.", 0ms));
+    EXPECT_TRUE(Says(page, "The device has not confirmed this value", 0ms));
     EXPECT_TRUE(Reaches([&] { return GetOption(page, "Normal").isChecked(); }, 0ms));
     GetOption(page, "Online").click();
     EXPECT_TRUE(Says(page, "The device has not taken the command.", 0ms));
