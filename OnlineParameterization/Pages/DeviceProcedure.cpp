@@ -67,7 +67,7 @@ bool CDeviceProcedure::Start(std::uint32_t command, double argument)
     if (IsRunning() || !m_device.IsEditAllowed())
         return false;
     // The device would go on with the old one, and its end would pass for that of the new one.
-    if (m_isLeftRunning)
+    if (m_isLeftRunning || CanAbort())
         SendAbort();
     Begin(command, EState::Starting);
     return m_caller.Send(command, argument);
@@ -116,6 +116,12 @@ bool CDeviceProcedure::Continue()
 bool CDeviceProcedure::CanAbort() const
 {
     return IsRunning() || m_state == EState::Lost || m_state == EState::TimedOut;
+}
+
+bool CDeviceProcedure::IsDeviceBusy() const
+{
+    constexpr std::uint32_t Busy = 7;
+    return m_state == EState::Failed && m_result == Busy;
 }
 
 bool CDeviceProcedure::Abort()

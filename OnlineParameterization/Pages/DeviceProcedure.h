@@ -62,6 +62,8 @@ public:
     bool IsRunning() const { return m_state >= EState::Starting && m_state <= EState::Aborting; }
     // Also when the device only might still be at it.
     bool CanAbort() const;
+    // The last start failed because the device runs something else, perhaps another user's.
+    bool IsDeviceBusy() const;
     // As the device told it last: the one of the command, or the value of the status parameter.
     std::uint32_t GetStatus() const { return m_status; }
     // The device told it before the start, so that it says nothing of this run.

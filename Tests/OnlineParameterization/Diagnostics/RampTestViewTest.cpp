@@ -114,6 +114,25 @@ TEST_F(RampTestThreads, StartOnlyOutOfService)
     EXPECT_TRUE(Passes([&] { return !CanPress("Start"); }));
 }
 
+TEST_F(RampTestThreads, StopWhatAnotherUserRuns)
+{
+    OpenTest(RampView);
+    Press("Apply");
+    ASSERT_TRUE(Passes([&] { return CanPress("Start"); }));
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 164);
+    positioner.Run([&](CPositionerChannel& channel) {
+        Bytes command;
+        channel.device.Read(slot, index, command);
+        command.at(0) = 21; // steps
+        channel.device.Write(slot, index, command);
+    });
+    Press("Start");
+    ASSERT_TRUE(Shows("Ramp Test failed. DEVICE_IS_BUSY"));
+    Press("Abort");
+    ASSERT_TRUE(Shows("Aborted by user"));
+    EXPECT_EQ(255, GetCommands().back());
+}
+
 TEST_F(RampTestThreads, StartOnlyOnTheWayThatIsShown)
 {
     OpenTest(RampView);

@@ -319,6 +319,17 @@ TEST_F(DeviceProcedureThreads, SaysThatTheDeviceIsSilent)
         controller.clock.Advance(100ms);
         return view.test.GetState() == EState::Running;
     }));
+
+    SetFault({}, EBusFault::DeviceError);
+    ASSERT_TRUE(Finish());
+    controller.clock.Advance(TimeLimit::Silence + 1s);
+    ASSERT_EQ(EState::Lost, view.test.GetState());
+    SetFault({}, EBusFault::None);
+    ASSERT_TRUE(view.test.Start(RunRamp));
+    ASSERT_TRUE(Reaches(view.test, EState::Running));
+    const auto commands = GetCommands();
+    ASSERT_LE(2U, commands.size());
+    EXPECT_EQ(DeviceCommand::Abort, commands[commands.size() - 2].request) << "the device would go on with the old one";
 }
 
 }
