@@ -12,6 +12,7 @@
 #include <cmath>
 #include <limits>
 
+using namespace std::chrono_literals;
 using EState = CDeviceProcedure::EState;
 
 namespace {
@@ -33,6 +34,7 @@ CTestView::CTestView(std::int32_t viewId, const SPageContext& context, const SPa
     , m_run(*this, { .name = m_test.name, .commands = m_test.startCommands })
     , m_upload(*this, m_test.timing)
     , m_files(*this, m_test.files)
+    , m_watch(*this)
 {
     const auto connect = [this](int button, auto function) { GetFields().Get<CButton>(button).onClick = function; };
     connect(DefaultButton, [this] { OnDefault(); });
@@ -67,6 +69,10 @@ void CTestView::Activate()
     if (!IsRecorded())
         m_wantsResults = false;
     CParameterView::Activate();
+    m_watch.CallEachWhileVisible(2s, [this] {
+        if (!IsBusy())
+            m_run.Ask();
+    });
 }
 
 // The settings
@@ -148,7 +154,8 @@ void CTestView::OnTestChange()
     const EState state = m_run.GetState();
     if (state != EState::Aborting && state != EState::Aborted)
         m_quietAbort.reset();
-    const bool isNews = std::exchange(m_shownState, state) != state;
+    const EState former = std::exchange(m_shownState, state);
+    const bool isNews = former != state;
     if (isNews && state == EState::Refused && IsRecorded())
         GetContext().state.m_recordedTest = m_formerRecord;
     if (isNews && m_run.IsRunning()) {
@@ -157,6 +164,8 @@ void CTestView::OnTestChange()
         if (!m_quietAbort)
             m_formerRecord = std::exchange(GetContext().state.m_recordedTest, GetViewId());
     }
+    if (isNews && state == EState::Running && former != EState::Starting && !IsReading())
+        ReadLater(ApplyButton); // who has started it may have changed them
     if (isNews)
         ShowTestStatus();
     else

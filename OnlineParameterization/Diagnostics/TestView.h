@@ -118,6 +118,7 @@ private:
     CDeviceProcedure m_run;
     CFrameUpload m_upload;
     CResultFiles m_files;
+    CPageTimer m_watch; // for a test that another user starts
     CDeviceProcedure::EState m_shownState = CDeviceProcedure::EState::Idle;
     std::optional<SQuietAbort> m_quietAbort;
     std::int32_t m_formerRecord = 0; // that the device keeps when it does not begin this test

@@ -311,6 +311,11 @@ void CDeviceProcedure::Poll()
         if (GetTimeSince(m_answerTime) > TimeLimit::Silence)
             SetState(EState::Lost);
     }
+    Ask();
+}
+
+void CDeviceProcedure::Ask()
+{
     if (m_settings.statusParameter != 0)
         m_device.RequestRead(m_settings.statusParameter);
     else

@@ -10,7 +10,7 @@
 //     m_test.Start(DeviceCommand::StartSteps);
 //
 // While the page is left it rests. When the page comes back, and also when somebody else has started it, it follows
-// what still runs in the device.
+// what still runs in the device. Of a start by somebody else it hears when the device is asked for something (Ask).
 class CDeviceProcedure final : public CPagePart {
 public:
     enum class EState {
@@ -55,6 +55,8 @@ public:
     bool Continue();
     // The device stops first of all. It is followed until it has told so; meanwhile the user may repeat it.
     bool Abort();
+    // Has the device tell how far it is.
+    void Ask();
     // Back to Idle after an end.
     void Reset();
 

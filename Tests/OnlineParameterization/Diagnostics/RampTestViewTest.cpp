@@ -117,15 +117,25 @@ TEST_F(RampTestThreads, StartOnlyOutOfService)
 TEST_F(RampTestThreads, StopWhatAnotherUserRuns)
 {
     OpenTest(RampView);
+    const auto write = [this](std::uint8_t record, std::uint8_t firstByte) {
+        positioner.Run([&](CPositionerChannel& channel) {
+            const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, record);
+            Bytes content;
+            channel.device.Read(slot, index, content);
+            content.at(0) = firstByte;
+            channel.device.Write(slot, index, content);
+        });
+    };
+    write(162, 0); // one way
+    write(164, 24);
+    ASSERT_TRUE(Shows("Ramp Test in progress."));
+    EXPECT_TRUE(Passes([&] { return FindField<CChoiceBox>(*page, "Ramp Type:").GetSelected() == 0; }));
+    Press("Abort");
+    ASSERT_TRUE(Shows("Ramp Test aborted."));
+
     Press("Apply");
     ASSERT_TRUE(Passes([&] { return CanPress("Start"); }));
-    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 164);
-    positioner.Run([&](CPositionerChannel& channel) {
-        Bytes command;
-        channel.device.Read(slot, index, command);
-        command.at(0) = 21; // steps
-        channel.device.Write(slot, index, command);
-    });
+    write(164, 21); // steps, which have a page of their own
     Press("Start");
     ASSERT_TRUE(Shows("Ramp Test failed. DEVICE_IS_BUSY"));
     Press("Abort");
