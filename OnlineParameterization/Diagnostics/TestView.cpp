@@ -47,9 +47,11 @@ CTestView::CTestView(std::int32_t viewId, const SPageContext& context, const SPa
         m_files.Open([this](const QString& path) {
             if (!m_plot.Load(path))
                 return false;
+            m_upload.Stop(); // begun while the user was choosing
             ForgetTest();
             ShowPlotTexts(); // those in the file may be of another language
             OnFileOpened();
+            UpdateEditability();
             return true;
         });
     });

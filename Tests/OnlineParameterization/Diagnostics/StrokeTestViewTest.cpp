@@ -4,6 +4,7 @@
 #include "UIFramework/Widgets/ListBox.h"
 
 #include <QElapsedTimer>
+#include <QFileDialog>
 #include <QProgressBar>
 
 namespace {
@@ -257,6 +258,22 @@ TEST_F(StrokeTestThreads, FetchWhatWasWantedFromASilentDevice)
     EXPECT_TRUE(HasLabel(*page, "The results follow when the device answers"));
     SetFault({}, EBusFault::None);
     ASSERT_TRUE(Shows("Results plotting completed"));
+
+    Press("Save");
+    const auto curve = GetCurve("Output Position");
+    SetFault("ReadRequest", EBusFault::CommunicationError);
+    ASSERT_TRUE(Passes([&] { return view->IsOld(); }, 1s));
+    Press("Upload");
+    CResultFiles::choose = {}; // the user takes his time
+    Press("Load");
+    auto* const dialog = control->GetWindow().findChild<QFileDialog*>();
+    ASSERT_NE(nullptr, dialog);
+    SetFault({}, EBusFault::None);
+    ASSERT_TRUE(Shows("Results Frame 01: Received"));
+    dialog->fileSelected(path);
+    dialog->close();
+    EXPECT_TRUE(Passes([&] { return IsUsable(*page); }));
+    EXPECT_EQ(curve, GetCurve("Output Position")) << "that of the file alone";
 }
 
 TEST_F(StrokeTestThreads, ShowNoTimeThatDidNotCome)
