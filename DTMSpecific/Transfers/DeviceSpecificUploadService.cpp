@@ -16,6 +16,8 @@ void CDeviceSpecificUploadService::BuildParameterList()
     GetCommunication().ReadParameter(Trans1LinType);
     if (UsesTable(GetOfflineParameters()))
         GetCommunication().ReadParameter(Trans1TabActualNumber);
+    // The next download writes it, and must not replace the device's limit by a default.
+    GetCommunication().ReadParameter(Trans1TotalValveTravelLimit);
     CCommunicationOptimizer* optimizer = GetCommunication().GetOptimizer();
     if (optimizer == nullptr)
         return;

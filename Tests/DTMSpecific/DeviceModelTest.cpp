@@ -179,6 +179,7 @@ TEST_F(Y6DeviceModelThreads, BringsTheDataSetFromOneDeviceToAnother)
         const char* fields;
     } settings[] = {
         { 38, "f1.5" }, // cutoff
+        { 46, "f25000" }, // of the accumulated travel; the device then asks for maintenance
         { 60, "s16 Actuators Ltd" },
         { 61, "b0" }, // a linear valve, and its lever
         { 87, "w75" },
