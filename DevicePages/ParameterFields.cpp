@@ -51,8 +51,12 @@ bool CParameterFields::IsChanged(const CParameterField& field) const
     return field.HasEntry() && (IsUsed(field) || !m_table.writesUsedAlone);
 }
 
-// What is off and was never changed may hold anything.
-bool CParameterFields::MustBeValid(const CParameterField& field) const { return IsUsed(field) || IsChanged(field); }
+// What is off and was never changed may hold anything, and so may a text that the user leaves as it is: a serial number
+// like "12/345" must not keep him from changing the rest.
+bool CParameterFields::MustBeValid(const CParameterField& field) const
+{
+    return IsChanged(field) || (IsUsed(field) && field.row.check != SParameterField::Name);
+}
 
 void CParameterFields::FillLists()
 {

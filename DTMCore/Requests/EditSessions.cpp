@@ -320,8 +320,11 @@ void CEditSessions::AcceptEdits(std::int32_t dataSource)
         m_modules.UpdateBusMasterPart();
     if (!hasChanges)
         return;
-    if (isOffline)
+    if (isOffline) {
         m_dtm.SetDataSetState(FdtDataSetValidModified);
+        // Another user interface may show the former values.
+        m_dtm.GetUIManager().BroadcastNotification(ControlUpdate::ParameterUpdatersRan, {});
+    }
     m_dtm.GetPersistenceManager().SetDirty();
     m_dtm.GetPersistenceManager().RequestSaveIfDirty();
 }

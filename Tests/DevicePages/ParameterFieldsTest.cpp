@@ -179,6 +179,11 @@ TEST_F(ParameterFields, WriteWhatTheUserHasChangedAlone)
 
     parameters.ShowStandardValues();
     EXPECT_EQ("13= 10=0.00 11=0.00 14=1 16=1 17=20 ", Write()) << "none for the fixed one";
+
+    data.values[13] = u"No. 8/2";
+    parameters.ShowAll();
+    Choose(6, 0);
+    EXPECT_TRUE(parameters.IsValid()) << "what nobody has entered keeps nobody from the rest";
 }
 
 TEST_F(ParameterFields, KeepEntriesUntilTheyAreWrittenOrTakenBack)

@@ -169,6 +169,18 @@ TEST_F(StoredPagesThreads, StoreWhatTheUserHasChangedAndNothingElse)
     EXPECT_EQ(otherUnit, strokeUnit.GetSelected());
 }
 
+TEST_F(StoredPagesThreads, ShowWhatIsStoredInAnotherWindow)
+{
+    const COpenedControl other(MakeControl(), dtm.As<IDispatch>(), u"UI 2");
+    ASSERT_TRUE(other.isOpen);
+    other.GetController().ActivateView(3006);
+    const auto& shown = FindField<CEntryBox>(other.GetController().GetView(3006)->GetPage(), "Model Number:");
+    Type(FindField<CEntryBox>(Open(3006), "Model Number:"), "G-5");
+    Press("Apply");
+    EXPECT_TRUE(Waits([&] { return shown.text() == QStringLiteral("G-5"); }));
+    EXPECT_TRUE(other.Close());
+}
+
 TEST_F(StoredPagesThreads, StoreWhatWasEnteredBeforeItsFieldWentOff)
 {
     const QWidget& travel = Open(3002);
