@@ -32,6 +32,9 @@ public:
     // Both take the working copy when there is one, else the committed values.
     virtual void CopyTo(CBinaryBuffer& buffer) const = 0;
     virtual void CopyFrom(const CBinaryBuffer& buffer) = 0;
+    // The committed values, unless others are to be saved in their place; these are not owned, and null ends it.
+    virtual const CBinaryBuffer& GetBufferToSave() const = 0;
+    virtual void SaveInstead(const CBinaryBuffer* buffer) = 0;
     virtual bool IsModified() const = 0;
     virtual void SetModified() = 0;
     virtual void ClearModified() = 0;

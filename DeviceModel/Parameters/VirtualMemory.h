@@ -64,6 +64,11 @@ public:
     bool HasChanges() const override;
     void CopyTo(CBinaryBuffer& buffer) const override { buffer = GetBuffer(true); }
     void CopyFrom(const CBinaryBuffer& buffer) override { GetBuffer(true) = buffer; }
+    const CBinaryBuffer& GetBufferToSave() const override
+    {
+        return m_savedInstead != nullptr ? *m_savedInstead : *m_mainBuffer;
+    }
+    void SaveInstead(const CBinaryBuffer* buffer) override { m_savedInstead = buffer; }
     bool IsModified() const override { return m_isModified; }
     void SetModified() override { m_isModified = true; }
     void ClearModified() override { m_isModified = false; }
@@ -99,6 +104,7 @@ private:
     std::unique_ptr<CBinaryBuffer> m_ownBuffer;
     CBinaryBuffer* m_mainBuffer;
     std::unique_ptr<CBinaryBuffer> m_workingBuffer; // as long as the main one, from the first edit on
+    const CBinaryBuffer* m_savedInstead = nullptr;
     IUINotification* m_notificationSink = nullptr;
     _bstr_t m_name;
     ICommonServices& m_commonServices;

@@ -78,8 +78,8 @@ void CPersistenceService::ReportFailure(const OLECHAR* messageKey, const OLECHAR
 
 _bstr_t CPersistenceService::GetStoredText(std::uint32_t storeId) const
 {
-    const IVirtualMemory& store = m_parameters.GetVirtualMemory(storeId);
-    CBinaryBuffer copy = store.GetBuffer(false);
+    IVirtualMemory& store = m_parameters.GetVirtualMemory(storeId);
+    CBinaryBuffer copy = store.GetBufferAdministration().GetBufferToSave();
     ClearAccessCodes(store, copy);
     return copy.ToText();
 }

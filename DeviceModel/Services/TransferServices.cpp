@@ -1,6 +1,7 @@
 #include "DeviceModel/Services/TransferServices.h"
 
 #include "DTM/Documents/AuditTrailEvent.h"
+#include "DTM/Foundation/AtScopeEnd.h"
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/FdtEnumerations.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
@@ -138,7 +139,10 @@ bool CUploadService::CheckUnappliedData()
 void CUploadService::Prepare()
 {
     const CAutoLock lock(*m_environment.parameters->GetLock());
-    GetOfflineParameters().GetBufferAdministration().CopyTo(m_beforeImage.emplace());
+    IParameterBufferAdministration& administration = GetOfflineParameters().GetBufferAdministration();
+    administration.CopyTo(m_beforeImage.emplace());
+    // The frame may save at any time, and half of the device's values are no data set.
+    administration.SaveInstead(&*m_beforeImage);
 }
 
 void CUploadService::TransferParameter(std::uint32_t parameterId) { GetCommunication().ReadParameter(parameterId); }
@@ -151,11 +155,17 @@ void CUploadService::Complete()
 
 void CUploadService::Conclude(EOutcome outcome)
 {
-    const std::optional<CBinaryBuffer> beforeImage = std::exchange(m_beforeImage, {});
     if (outcome == EOutcome::Canceled)
         ReportProgress(100);
-    if (outcome != EOutcome::Finished && beforeImage)
-        Restore(*beforeImage);
+    {
+        const CAtScopeEnd forget([this] {
+            const CAutoLock lock(*m_environment.parameters->GetLock());
+            GetOfflineParameters().GetBufferAdministration().SaveInstead(nullptr);
+            m_beforeImage.reset();
+        });
+        if (outcome != EOutcome::Finished && m_beforeImage)
+            Restore(*m_beforeImage);
+    }
     // Also after a cancel: the frame may have saved meanwhile, and edits from before the upload may still be unsaved.
     m_environment.persistenceManager->SetDirty();
 }

@@ -6,6 +6,7 @@
 #include "DeviceModel/Services/AuditService.h"
 #include "DeviceModel/Services/IdentificationService.h"
 #include "DeviceModel/Services/OnlineConsistencyService.h"
+#include "DeviceModel/Services/PersistenceService.h"
 #include "Tests/DeviceModel/Services/ServiceFixture.h"
 
 #include <optional>
@@ -104,6 +105,8 @@ TEST_F(TransferServices, EndsInTheMiddle)
     SetValue(offline, Name, u"OLD");
     offline.CommitEdit();
     const std::string before = GetOfflineBytes();
+    CPersistenceService stored(services, parameters, *dtm);
+    const _bstr_t saved = stored.WriteToXML();
     const struct {
         std::function<void()> onSecondTransfer;
         bool isCanceled;
@@ -127,6 +130,7 @@ TEST_F(TransferServices, EndsInTheMiddle)
                 if (communication.transfers.size() != 2)
                     return;
                 persistenceManager.WriteToStream(CStreamWrapper::CreateMemoryStream(), true);
+                EXPECT_EQ(saved, stored.WriteToXML()) << "half of another data set";
                 entry.onSecondTransfer();
             };
         };
