@@ -225,3 +225,12 @@ void CDownloadService::TransferParameter(std::uint32_t parameterId)
         m_keptValues.emplace(GetOfflineParameters(), GetOfflineParameters().GetReadableParameterIds());
     GetCommunication().WriteParameter(parameterId, false);
 }
+
+void CDownloadService::Conclude(EOutcome outcome)
+{
+    const bool hasWritten = m_keptValues.has_value();
+    m_keptValues.reset();
+    // Unlike the data set, the device does not get back what it had.
+    if (hasWritten && outcome != EOutcome::Finished)
+        m_environment.notification->SignalError(GetLanguageText(u"DOWNLOAD_SERVICE_INCOMPLETE"));
+}

@@ -142,7 +142,7 @@ public:
 private:
     void Prepare() override;
     void TransferParameter(std::uint32_t parameterId) override;
-    void Conclude(EOutcome) override { m_keptValues.reset(); }
+    void Conclude(EOutcome outcome) override;
 
     static const STexts Texts;
 

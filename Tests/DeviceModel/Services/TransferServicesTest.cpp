@@ -145,7 +145,9 @@ TEST_F(TransferServices, EndsInTheMiddle)
         EXPECT_FALSE(download->PerformDownloadToDevice(isCanceled));
         EXPECT_EQ(entry.isCanceled, isCanceled);
         EXPECT_THAT(communication.transfers, ElementsAre("write 13", "write 15"));
-        EXPECT_THAT(TakeReports(), testing::Contains(entry.downloadText));
+        EXPECT_THAT(TakeReports(),
+            testing::IsSupersetOf(
+                { testing::HasSubstr("DOWNLOAD_SERVICE_INCOMPLETE"), testing::HasSubstr(entry.downloadText) }));
         EXPECT_EQ(OnlineStoreId, parameters.GetSelectedVirtualMemoryId());
     }
     communication.hasAccess = true;
