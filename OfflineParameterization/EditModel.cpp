@@ -276,9 +276,8 @@ bool CEditModel::StoreEntries()
         }
         isStored = m_parts->data.Manage(EEditRequest::AcceptEdits, {});
     });
-    m_canStore = !isStored;
+    m_isModified = m_canStore = !isStored;
     if (!isStored) {
-        m_isModified = true;
         for (const SPageRow& page : GetPages()) {
             if (auto* parameters = dynamic_cast<CStoredParameters*>(controller.GetView(page.viewId)))
                 parameters->TakeBackMessage();

@@ -270,6 +270,8 @@ TEST_F(StoredPagesThreads, StayWhenTheDataSetCannotBeStored)
     frame->calls.clear();
     Press("Apply");
     EXPECT_THAT(frame->calls, testing::Contains(testing::StartsWith("SaveRequest")));
+    Press("Cancel");
+    EXPECT_TRUE(AsksToClose(10000)) << "nothing is left to lose";
 }
 
 TEST_F(StoredPagesThreads, AskBeforeTheyLoseWhatTheDtmKeepsForThem)
