@@ -19,7 +19,6 @@ struct SPageContext {
 
 // What is different in the header of a page.
 struct SHeaderHabits {
-    bool asksModeFirst = false; // not only with the next refresh
     bool needsService = false; // there is no way back while the device is out of service
     bool hasDashboard = true;
     bool asksFailureMode = true; // else the page itself does

@@ -5,6 +5,7 @@
 #include "OnlineParameterization/Pages/DeviceTime.h"
 #include "UIFramework/Display/Grid.h"
 #include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/Look.h"
 
@@ -169,7 +170,7 @@ void CAlarmStatusView::ShowState()
                                          : "";
     SetPale(m_grid, IsOld() || state != Current);
     GetFields().Get<CLabel>(PollState).setText(TranslateCaption(GetTexts(), QString::fromLatin1(text)));
-    GetFields().Get<CButton>(PollAllButton).setEnabled(!m_isPollingAll && !GetController().IsObserver());
+    SetEnabled(GetFields().Get<CButton>(PollAllButton), !m_isPollingAll && !GetController().IsObserver(), GetPage());
 }
 
 void CAlarmStatusView::OnAgeChanged()

@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Calibration/CalibrationStep.h"
 
 #include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/Tips.h"
 
@@ -51,11 +52,10 @@ void CCalibrationStep::ShowMessage(const QString& caption)
 void CCalibrationStep::Refresh()
 {
     const bool mayEdit = GetContext().device.IsEditAllowed();
-    if (m_procedure.CanAbort()) // Enter, pressed twice, would give up what it has begun
-        SetEnabled(GetFields().Get<CButton>(CalibrateButton), false, GetPage());
     const auto show = [&](int number, const char* tip, bool isEnabled) {
         auto& button = GetFields().Get<CButton>(number);
-        button.setEnabled(isEnabled && mayEdit);
+        // Enter, pressed twice, would give up what it has begun, or leave the page.
+        SetEnabled(button, isEnabled && mayEdit, GetPage());
         SetTip(button,
             GetPage().GetController().GetTextResource().GetText(
                 QString::fromLatin1(m_settings.tips) + QString::fromLatin1(tip)));

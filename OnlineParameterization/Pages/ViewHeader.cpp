@@ -97,9 +97,7 @@ void CViewHeader::Activate()
     Refresh();
     if (m_page.header.asksFailureMode)
         m_context.command.AskFailureMode();
-    m_context.device.RequestRead(AlarmsInDevice);
-    if (m_page.header.asksModeFirst)
-        m_context.device.RequestRead(ActualMode);
+    RequestState();
 }
 
 void CViewHeader::RequestState()

@@ -116,7 +116,12 @@ TEST_F(AlarmsThreads, AreReadAgainByThemselvesWhenAnswersWereLost)
     Raise({ 10 });
     ASSERT_TRUE(WaitsLong([&] { return grid.rowCount() == 1; }));
     SetFault("ReadRequest", EBusFault::DeviceError);
-    EXPECT_TRUE(control->Click(QStringLiteral("Poll All")));
+    const QWidget& page = control->GetController().GetView(1200)->GetPage();
+    const auto buttons = FindFields<CButton>(page);
+    (*std::ranges::find(buttons, QStringLiteral("Poll All"), &CButton::text))->setFocus();
+    for (int i = 0; i < 2; ++i) // once too often
+        QTest::keyClick(page.window()->focusWidget(), Qt::Key_Return);
+    EXPECT_EQ(1200, control->GetController().GetActiveViewId());
     EXPECT_FALSE(control->Click(QStringLiteral("Poll All")));
     EXPECT_TRUE(WaitsLong(
         [&] { return HasLabel(control->GetController().GetView(1200)->GetPage(), "The alarms could not be read"); }));

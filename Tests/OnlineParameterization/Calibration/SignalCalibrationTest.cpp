@@ -13,12 +13,16 @@ protected:
 TEST_F(SignalCalibrationThreads, CalibrateEachEndWithItsCurrent)
 {
     const QWidget& page = OpenByNumber(1404);
-    FindButton(page, "Calibrate")->setFocus();
-    for (int i = 0; i < 2; ++i) // once too often
-        QTest::keyClick(page.window()->focusWidget(), Qt::Key_Return);
+    const auto pressTwice = [&](const char* caption) {
+        FindButton(page, caption)->setFocus();
+        for (int i = 0; i < 2; ++i)
+            QTest::keyClick(page.window()->focusWidget(), Qt::Key_Return);
+    };
+    pressTwice("Calibrate");
     ASSERT_TRUE(Says(page, "Signal Current Low Calibration is FINISHED", 200ms));
     EXPECT_FALSE(FindButton(page, "Calibrate")) << "the user has to see the result";
-    ASSERT_TRUE(Press(page, "OK"));
+    pressTwice("OK");
+    ASSERT_EQ(1404, control->GetController().GetActiveViewId());
     Choose(page, 1);
     EXPECT_TRUE(HasLabel(page, "Make sure that the current source is set to 20 mA."));
     auto& current = *FindFields<CEntryBox>(page).at(1);

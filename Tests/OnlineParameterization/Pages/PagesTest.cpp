@@ -33,6 +33,20 @@ TEST_F(PagesThreads, AreFoundInTheMenuAboveThem)
     EXPECT_EQ("Automatic Calibration Settings", FindPagesOffTheWay()) << "whose button says Modify Settings";
 }
 
+TEST_F(PagesThreads, KnowTheModeAlsoWhenTheUserLeafsThroughThem)
+{
+    Settle();
+    for (int i = 0; i < 10; ++i) {
+        const auto& page = Open(i % 2 == 0 ? 1500 : 1501).GetPage();
+        const auto labels = FindFields<CLabel>(page);
+        const auto service = std::ranges::find(labels, QStringLiteral("SRV"), &CLabel::text);
+        ASSERT_NE(labels.end(), service);
+        EXPECT_EQ(nullptr, (*service)->graphicsEffect()) << "old on page " << i;
+        Settle();
+        control->GetController().GetClock().Advance(std::chrono::seconds(1));
+    }
+}
+
 TEST_F(PagesThreads, SayInWordsThatFitWhenTheFrameForbidsFiles)
 {
     EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrivateDialogEnabled(VARIANT_FALSE, answer); }));
