@@ -133,11 +133,8 @@ _variant_t CNamedItems::Get(const _bstr_t& name) const
     constexpr std::u16string_view IsWritten = u"IsWritten "; // and the parameter
     if (name.View().starts_with(IsWritten)) {
         const std::uint32_t parameterId = CConversions::ToUInt(name.View().substr(IsWritten.size()));
-        const ICommunication& communication = *m_sources.model.GetCommunicationService();
-        if (communication.IsWriteDoubtful(parameterId))
-            return _bstr_t(u"?");
-        const std::optional<bool> isWritten = communication.IsWritten(parameterId);
-        return isWritten ? _variant_t(CConversions::ToString(*isWritten)) : _variant_t();
+        constexpr const OLECHAR* Answers[] = { u"", u"1", u"0", u"?", u"-" }; // by EWriteEnd
+        return _bstr_t(Answers[std::size_t(m_sources.model.GetCommunicationService()->GetWriteEnd(parameterId))]);
     }
     for (const SReadable& item : Readable) {
         if (name == item.name)

@@ -39,10 +39,8 @@ void CDeviceAccess::CancelWrites(const _bstr_t& context) const
 
 bool CDeviceAccess::Withdraw(std::uint32_t parameterId, const _bstr_t& context) const
 {
-    if (IsWritten(parameterId))
-        return false;
     CancelWrites(context);
-    return IsWritten(parameterId) == false;
+    return GetWriteEnd(parameterId) == QStringLiteral("-");
 }
 
 QString CDeviceAccess::GetWriteEnd(std::uint32_t parameterId) const

@@ -52,12 +52,12 @@ public:
     // Whether the newest write of the parameter has succeeded, not so one that was withdrawn; nothing until it has
     // ended. The news of an end may be that of an earlier one.
     std::optional<bool> IsWritten(std::uint32_t parameterId) const;
-    // It has failed because nobody has answered: the device may have the value all the same.
+    // It was sent, but nobody has confirmed it: the device may have the value all the same.
     bool IsWriteDoubtful(std::uint32_t parameterId) const;
 
 private:
     _bstr_t GetOwn(const _bstr_t& context) const;
-    QString GetWriteEnd(std::uint32_t parameterId) const; // 1, 0 or ?; empty: there is none yet
+    QString GetWriteEnd(std::uint32_t parameterId) const; // 1, 0, ? or -, when withdrawn; empty: there is none yet
 
     CDeviceAnswers& m_answers; // hears what is asked
     bool m_isReady = true;

@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
-#include <optional>
 #include <vector>
 
 class CCommandAssembler;
@@ -28,6 +27,15 @@ struct SWrittenValue {
     std::uint32_t parameterId = 0;
     _bstr_t before;
     _bstr_t after;
+};
+
+// What became of a write.
+enum class EWriteEnd {
+    None, // yet
+    Written,
+    Refused, // the device does not have it
+    Doubtful, // sent, but not confirmed: the device may have it all the same
+    Withdrawn
 };
 
 // A write that waits for its turn, with what the user had entered in its record when it was requested; the rest of the
@@ -62,11 +70,8 @@ public:
     // For every write that a user asks for. On any thread, right after the value was set in the online store; never
     // fails. The caller queues it behind the writes that wait already and ahead of the reads.
     virtual std::unique_ptr<IWriteRequest> RequestWrite(std::uint32_t parameterId) = 0;
-    // Whether the newest such write of the parameter has succeeded, not so one that was withdrawn; nothing until it has
-    // ended. On any thread.
-    virtual std::optional<bool> IsWritten(std::uint32_t parameterId) const = 0;
-    // It has failed because nobody has answered: the device may have the value all the same.
-    virtual bool IsWriteDoubtful(std::uint32_t parameterId) const = 0;
+    // Of the newest such write of the parameter. On any thread.
+    virtual EWriteEnd GetWriteEnd(std::uint32_t parameterId) const = 0;
     // Hears of every such write that has succeeded, and of those of a method that the user runs.
     virtual void SetWrittenHandler(std::function<void(const std::vector<SWrittenValue>&)> handler) = 0;
     // Whether the online value could come from the device, but has not come over this connection.

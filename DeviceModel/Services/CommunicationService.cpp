@@ -45,7 +45,7 @@ public:
         if (IsReplaced())
             return;
         LogFailureOf({}, HERE, [&] { m_service.ReportFailure(m_parameterId, WriteFailedLogText, WriteFailedKey); });
-        TellEnd(false);
+        TellEnd(EWriteEnd::Refused);
     }
 
     void Send() override
@@ -62,12 +62,12 @@ public:
         bool isTold = false;
         const CAtScopeEnd tellFailure([&] {
             if (!isTold)
-                TellEnd(false, m_service.IsBusInTrouble());
+                TellEnd(m_isDoubtful ? EWriteEnd::Doubtful : EWriteEnd::Refused);
         });
         if (m_number == 0) { // there is nothing to write, or the reason why not has to be told
             isTold = m_service.WriteParameter(parameters, m_parameterId, true);
             if (isTold)
-                TellEnd(true);
+                TellEnd(EWriteEnd::Written);
             return;
         }
         const auto send = [&] {
@@ -75,7 +75,7 @@ public:
                 bool isWritten = false;
                 const CAtScopeEnd release([&] { Release(isWritten); });
                 if (!IsTakenAlong()) {
-                    const ETransfer transfer = m_service.WriteRecord(m_command, [this] { return AssembleRecord(); });
+                    const ETransfer transfer = Transfer();
                     isTold = m_isWithdrawn;
                     if (isTold)
                         return;
@@ -86,7 +86,7 @@ public:
                 isWritten = true;
             }
             isTold = true;
-            TellEnd(true);
+            TellEnd(EWriteEnd::Written);
             if (m_service.m_writtenHandler)
                 LogFailureOf({}, HERE, [&] { m_service.m_writtenHandler(m_written); });
             m_service.RefreshDependentParameters(m_parameterId);
@@ -100,7 +100,7 @@ public:
         if (!m_kept || m_isSent)
             return;
         m_isWithdrawn = true;
-        EndNewest(false); // whoever has withdrawn it need not be told, but may ask
+        EndNewest(EWriteEnd::Withdrawn); // whoever has withdrawn it need not be told, but may ask
         Release(false);
     }
 
@@ -129,39 +129,52 @@ private:
         m_kept.emplace(m_online, std::move(identifiers));
         SWrites& writes = m_service.m_writes[m_parameterId];
         m_number = ++writes.count;
-        writes.isWritten.reset();
+        writes.end = EWriteEnd::None;
         m_requestNumber = ++m_service.m_requestCount;
     }
 
     // The write of another value of the record, which went out after this request, held the same values. Whatever is
     // requested twice for one parameter is written twice: it may be a command.
-    bool IsTakenAlong() const
+    bool IsTakenAlong()
     {
+        const CAutoLock lock(*m_service.m_parameters.GetLock());
         const SSentRecord& last = m_service.m_lastWrite;
-        return last.command == m_command && last.parameterId != m_parameterId && last.requestCount >= m_requestNumber
-            && std::ranges::all_of(m_values,
-                [&](const auto& value) { return std::ranges::find(last.values, value) != last.values.end(); });
+        m_isSent = !m_isWithdrawn && last.command == m_command && last.parameterId != m_parameterId
+            && last.requestCount >= m_requestNumber && std::ranges::all_of(m_values, [&](const auto& value) {
+                   return std::ranges::find(last.values, value) != last.values.end();
+               });
+        return m_isSent;
+    }
+
+    ETransfer Transfer()
+    {
+        try {
+            return m_service.WriteRecord(m_command, [this] { return AssembleRecord(); });
+        } catch (const CBaseException& failure) {
+            if (m_isWithdrawn)
+                return ETransfer::NothingMoved; // nobody waits for it any more
+            m_isDoubtful = m_isSent && failure.GetErrorCode() != ErrorCode::Dpv1Error; // the device's own refusal
+            throw;
+        }
     }
 
     // Another write of the parameter may have been requested since: then it is that one whose end counts.
-    bool EndNewest(bool isWritten, bool isDoubtful = false) const
+    bool EndNewest(EWriteEnd end) const
     {
         const CAutoLock lock(*m_service.m_parameters.GetLock());
         if (IsReplaced())
             return false;
-        SWrites& writes = m_service.m_writes[m_parameterId];
-        writes.isWritten = isWritten;
-        writes.isDoubtful = isDoubtful;
+        m_service.m_writes[m_parameterId].end = end;
         return true;
     }
 
-    void TellEnd(bool isWritten, bool isDoubtful = false) const
+    void TellEnd(EWriteEnd end) const
     {
-        if (!EndNewest(isWritten, isDoubtful) || m_service.m_controls == nullptr)
+        if (!EndNewest(end) || m_service.m_controls == nullptr)
             return;
         LogFailureOf({}, HERE, [&] {
             m_service.m_controls->BroadcastNotification(
-                isWritten ? ControlUpdate::ParameterWritten : ControlUpdate::ParameterWriteFailed,
+                end == EWriteEnd::Written ? ControlUpdate::ParameterWritten : ControlUpdate::ParameterWriteFailed,
                 CConversions::ToString(m_parameterId));
         });
     }
@@ -211,10 +224,11 @@ private:
         const CAutoLock lock(*m_service.m_parameters.GetLock());
         if (m_isWithdrawn)
             return {};
-        m_isSent = true;
         ExchangeValues();
         const CAtScopeEnd restore([&] { ExchangeValues(); });
-        return m_service.m_assembler->AssembleWriteData(m_command, m_online);
+        const _bstr_t record = m_service.m_assembler->AssembleWriteData(m_command, m_online);
+        m_isSent = true;
+        return record;
     }
 
     void Release(bool isWritten)
@@ -285,6 +299,7 @@ private:
     std::uint32_t m_requestNumber = 0; // among all
     std::atomic<bool> m_isWithdrawn = false; // never once it is sent; both change under the stores' lock
     bool m_isSent = false;
+    bool m_isDoubtful = false; // it was sent, and nobody knows what became of it
 };
 
 CCommunicationService::CCommunicationService(
@@ -320,18 +335,11 @@ std::unique_ptr<IWriteRequest> CCommunicationService::RequestWrite(std::uint32_t
     return std::make_unique<CWriteRequest>(*this, parameterId);
 }
 
-std::optional<bool> CCommunicationService::IsWritten(std::uint32_t parameterId) const
+EWriteEnd CCommunicationService::GetWriteEnd(std::uint32_t parameterId) const
 {
     const CAutoLock lock(*m_parameters.GetLock());
     const auto found = m_writes.find(parameterId);
-    return found != m_writes.end() ? found->second.isWritten : std::nullopt;
-}
-
-bool CCommunicationService::IsWriteDoubtful(std::uint32_t parameterId) const
-{
-    const CAutoLock lock(*m_parameters.GetLock());
-    const auto found = m_writes.find(parameterId);
-    return found != m_writes.end() && found->second.isWritten == false && found->second.isDoubtful;
+    return found != m_writes.end() ? found->second.end : EWriteEnd::None;
 }
 
 void CCommunicationService::SetOptimizer(std::unique_ptr<CCommunicationOptimizer> optimizer)

@@ -29,8 +29,7 @@ public:
     void WriteParameter(std::uint32_t parameterId, bool refreshDependents) override;
     void WriteParameterFrom(const IVirtualMemory& values, std::uint32_t parameterId) override;
     std::unique_ptr<IWriteRequest> RequestWrite(std::uint32_t parameterId) override;
-    std::optional<bool> IsWritten(std::uint32_t parameterId) const override;
-    bool IsWriteDoubtful(std::uint32_t parameterId) const override;
+    EWriteEnd GetWriteEnd(std::uint32_t parameterId) const override;
     void SetWrittenHandler(std::function<void(const std::vector<SWrittenValue>&)> handler) override
     {
         m_writtenHandler = std::move(handler);
@@ -101,8 +100,7 @@ private:
 
     struct SWrites {
         std::uint32_t count = 0; // requested so far
-        std::optional<bool> isWritten; // the newest one
-        bool isDoubtful = false; // the same, when it has failed
+        EWriteEnd end = EWriteEnd::None; // of the newest one
     };
 
     void Read(std::uint32_t parameterId, ESkippedRead skippedRead);

@@ -542,10 +542,15 @@ TEST_F(RequestsThreads, SendNothingThatIsTakenBackWhileItWaitsForTheDevice)
     const struct {
         std::string underWay;
         const char* answer; // at once
+        const char* end;
         int count;
-    } cases[] = { { "ConnectRequest", "0", 0 }, { "ReadRequest", "0", 0 }, { write, "", 1 } };
-    for (const auto& [underWay, answer, count] : cases) {
+        EBusFault fault = EBusFault::None;
+    } cases[] = { { "ConnectRequest", "-", "-", 0 }, { "ReadRequest", "-", "-", 0 }, { write, "", "1", 1 },
+        { "ConnectRequest", "-", "-", 0, EBusFault::CommunicationError } };
+    const _bstr_t item = u"IsWritten " + _bstr_t::FromUtf8(std::to_string(Trans1Deadband));
+    for (const auto& [underWay, answer, end, count, fault] : cases) {
         SCOPED_TRACE(underWay);
+        SetFault(underWay, fault);
         positioner.Run([](CPositionerChannel& channel) {
             channel.AbortConnection();
             channel.busTime = std::chrono::milliseconds(100);
@@ -564,11 +569,13 @@ TEST_F(RequestsThreads, SendNothingThatIsTakenBackWhileItWaitsForTheDevice)
             return !requests.empty() && requests.back().starts_with(underWay);
         }));
         EXPECT_TRUE(Manage(Online, 7, u"A"));
-        EXPECT_EQ(answer, GetItem(u"IsWritten " + _bstr_t::FromUtf8(std::to_string(Trans1Deadband))));
+        EXPECT_EQ(answer, GetItem(item));
         positioner.Run([](CPositionerChannel& channel) { channel.busTime = {}; });
         EXPECT_TRUE(Finish());
         std::ranges::move(TakeRequests(), std::back_inserter(requests));
         EXPECT_EQ(count, std::ranges::count(requests, write));
-        EXPECT_THAT(frame->calls, Not(Contains(StartsWith("OnErrorMessage"))));
+        EXPECT_EQ(end, GetItem(item));
+        const char* const unwanted = fault == EBusFault::None ? "OnErrorMessage" : "could not be written";
+        EXPECT_THAT(frame->calls, Not(Contains(HasSubstr(unwanted))));
     }
 }

@@ -250,8 +250,7 @@ public:
     void WriteParameter(std::uint32_t, bool) override { }
     void WriteParameterFrom(const IVirtualMemory&, std::uint32_t) override { }
     std::unique_ptr<IWriteRequest> RequestWrite(std::uint32_t) override { return nullptr; }
-    std::optional<bool> IsWritten(std::uint32_t) const override { return {}; }
-    bool IsWriteDoubtful(std::uint32_t) const override { return false; }
+    EWriteEnd GetWriteEnd(std::uint32_t) const override { return EWriteEnd::None; }
     void HandleCommunicationRequest(const CommunicationRequest&) override { }
     CCommunicationOptimizer* GetOptimizer() const override { return nullptr; }
     void SetOptimizer(std::unique_ptr<CCommunicationOptimizer>) override { }

@@ -107,12 +107,12 @@ TEST_F(CommunicationService, WritesWhatWasRequested)
     EXPECT_EQ(u"4060000041", communication.records[14]);
     communication.ReadParameter(Value);
     EXPECT_EQ("4.50", Show(online, Value)) << "still waits for its write";
-    EXPECT_EQ(std::nullopt, communication.IsWritten(Value)) << "what ended was the first one";
+    EXPECT_EQ(EWriteEnd::None, communication.GetWriteEnd(Value)) << "what ended was the first one";
 
     communication.hasAccess = false;
     frame->calls.clear();
     EXPECT_EQ("Request denied", FailureOf([&] { second->Send(); }));
-    EXPECT_EQ(std::optional(false), communication.IsWritten(Value));
+    EXPECT_EQ(EWriteEnd::Refused, communication.GetWriteEnd(Value));
     EXPECT_EQ("3.50", Show(online, Value)) << "the device's own";
     communication.hasAccess = true;
     second = communication.RequestWrite(Value);
@@ -209,6 +209,31 @@ TEST_F(CommunicationService, WritesNoSettingThatNeitherUserNorDeviceHasSaid)
     EXPECT_EQ("bus", FailureOf([&] { communication.RequestWrite(Value)->Send(); }));
     EXPECT_THAT(communication.TakeTransfers(), ElementsAre("read 14"));
     EXPECT_THAT(written, IsEmpty());
+}
+
+// Users act on it: only what was sent can have moved the valve.
+TEST_F(CommunicationService, KnowsWhetherTheDeviceMayHaveTheValue)
+{
+    const struct {
+        std::string failing;
+        std::uint16_t code;
+        EWriteEnd end;
+    } cases[] = {
+        { "read 14", ErrorCode::NoResponse, EWriteEnd::Refused }, // the rest of the record
+        { "write 15", ErrorCode::Dpv1Error, EWriteEnd::Refused },
+        { "write 15", ErrorCode::NoResponse, EWriteEnd::Doubtful },
+        { "write 15", ErrorCode::InvalidXmlFormat, EWriteEnd::Doubtful }, // an answer that nobody understands
+        { "none", 0, EWriteEnd::Written },
+    };
+    for (const auto& [failing, code, end] : cases) {
+        communication.ForgetReadValues();
+        communication.onTransfer = [&] {
+            if (communication.transfers.back() == failing)
+                throw CBaseException(HERE, code, {});
+        };
+        FailureOf([&] { communication.RequestWrite(Value)->Send(); });
+        EXPECT_EQ(end, communication.GetWriteEnd(Value)) << failing << " " << code;
+    }
 }
 
 TEST_F(CommunicationService, RunsTheActionsOfAParameter)
