@@ -109,9 +109,15 @@ void CDeviceIdentity::GiveWay()
 
 bool CDeviceIdentity::EnsureDevice()
 {
+    const EDeviceIdentity identity = m_identity;
+    return EnsureDevice(identity == EDeviceIdentity::Unknown || identity == EDeviceIdentity::Refused);
+}
+
+bool CDeviceIdentity::EnsureDevice(bool isCheckDue)
+{
     if (!HasDevice())
         return false;
-    if (m_identity == EDeviceIdentity::Unknown || IsRefusalOver())
+    if (isCheckDue)
         Check(false);
     return m_identity == EDeviceIdentity::Confirmed;
 }
@@ -119,7 +125,7 @@ bool CDeviceIdentity::EnsureDevice()
 bool CDeviceIdentity::Ensure()
 {
     GiveWay();
-    if (m_requests.IsStopping() || !EnsureDevice())
+    if (m_requests.IsStopping() || !EnsureDevice(Get() == EDeviceIdentity::Unknown))
         return false;
     IOnlineConsistencyService* consistency = m_model.GetOnlineConsistencyService();
     if (consistency != nullptr && !consistency->IsConsistent() && !consistency->CreateConsistentOnlineDataSet()) {

@@ -37,7 +37,8 @@ public:
     // the device must not be used. A refusal holds for the requests that were made before it alone; later ones have the
     // device checked again, of which nobody hears unless it is the right one now.
     bool Ensure();
-    // The same without the reading, for what has to be first.
+    // The same without the reading, for what has to be first. No earlier refusal holds for it: the connection may only
+    // have been lost for a moment.
     bool EnsureDevice();
     // Between two steps of a long request: waits for a bus that has just ended or refused the connection, and then lets
     // pass what has to be first.
@@ -55,6 +56,7 @@ public:
 
 private:
     bool IsRefusalOver() const;
+    bool EnsureDevice(bool isCheckDue);
     bool ReadIdentification(IIdentificationService& service);
     template <class Tell> void Refuse(bool hasAnswered, bool isReported, const Tell& tellControl);
     void Close();

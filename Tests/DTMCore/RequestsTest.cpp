@@ -332,6 +332,20 @@ TEST_F(RequestsThreads, WritesAnAbortWhileItPrintsAndBeforeItLeavesTheDevice)
     EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrepareToReleaseCommunication(answer); }));
     EXPECT_TRUE(Hears("OnPreparedToReleaseCommunication FV 7"));
     EXPECT_THAT(TakeRequests(), Contains(Abort));
+
+    // The connection is lost for a moment while the DTM makes sure of the device.
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->ReleaseCommunication(answer); }));
+    ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+    positioner.Run([](CPositionerChannel& channel) {
+        channel.fault = EBusFault::Aborts;
+        channel.faultyRequest = "ReadRequest";
+        channel.faultCount = 1;
+    });
+    EXPECT_TRUE(Read(Trans1Deadband));
+    EXPECT_TRUE(ServeUntil([&] { return !TakeRequests().empty(); }));
+    abort();
+    EXPECT_TRUE(dtm.ReleaseCommunication());
+    EXPECT_THAT(TakeRequests(), Contains(Abort));
 }
 
 // Such as limits, and the switch of the alarm that they belong to.
