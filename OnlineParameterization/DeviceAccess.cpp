@@ -39,6 +39,8 @@ void CDeviceAccess::CancelWrites(const _bstr_t& context) const
 
 bool CDeviceAccess::Withdraw(std::uint32_t parameterId, const _bstr_t& context) const
 {
+    if (IsWritten(parameterId))
+        return false; // it may be the end of another user interface's newer write
     CancelWrites(context);
     return GetWriteEnd(parameterId) == QStringLiteral("-");
 }
