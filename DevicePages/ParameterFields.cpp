@@ -313,6 +313,12 @@ void CParameterFields::SetFieldRefused(int number, const QString& reason)
         SetRefused(*found, reason);
 }
 
+bool CParameterFields::IsFieldRefused(int number) const
+{
+    const CParameterField* field = FindField(number);
+    return field != nullptr && !field->refusal.isEmpty();
+}
+
 void CParameterFields::SetRefused(CParameterField& field, const QString& reason)
 {
     field.isApplied = false;

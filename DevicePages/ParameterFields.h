@@ -71,6 +71,7 @@ public:
     bool SetRefused(std::uint32_t parameter, const QString& reason);
     bool IsRefused(std::uint32_t parameter) const;
     void SetFieldRefused(int field, const QString& reason); // what the page writes of it itself
+    bool IsFieldRefused(int field) const;
 
     void Enable(bool isEnabled); // but for the fixed, the locked and the unused ones
     // What the user may not change for now, although others may be.

@@ -306,10 +306,13 @@ void COutputAlarmView::ShowSettings(std::uint32_t id)
     const auto* alarm = std::ranges::find(OutputAlarms, id, &SOutputAlarm::id);
     const CDeviceAccess& device = GetContext().device;
     m_isOn[id] = device.GetValue(CAlarmSettings::IsOn);
-    GetParameters().ShowValue(alarm->categoryField, device.GetValue(CAlarmSettings::Category));
-    GetParameters().ShowValue(alarm->priorityField, device.GetValue(CAlarmSettings::Priority));
-    if (m_written == id)
-        CheckWrittenSettings();
+    ShowOwn(alarm->categoryField, device.GetValue(CAlarmSettings::Category));
+    ShowOwn(alarm->priorityField, device.GetValue(CAlarmSettings::Priority));
+    if (m_written == id) {
+        if (HasOutcome())
+            CheckWrittenSettings();
+        m_written = 0;
+    }
     std::erase(m_awaited, id);
     if (m_awaited.empty())
         return CParameterView::OnParameter(CAlarmSettings::Alarm);
@@ -320,24 +323,29 @@ void COutputAlarmView::ShowSettings(std::uint32_t id)
 // Marks what the device, as far as is known, does not hold.
 void COutputAlarmView::CheckWrittenSettings()
 {
-    const auto* alarm = std::ranges::find(OutputAlarms, std::exchange(m_written, 0), &SOutputAlarm::id);
+    const auto* alarm = std::ranges::find(OutputAlarms, m_written, &SOutputAlarm::id);
+    const auto refuse = [&](int field) {
+        if (!m_isJudged || !GetParameters().IsFieldRefused(field)) // else it counts already
+            OnOwnWriteFailed(field);
+    };
     bool isTaken = true;
     for (const int field : { alarm->categoryField, alarm->priorityField }) {
         if (!GetParameters().IsChanged(field))
             continue;
-        OnOwnWriteFailed(field);
+        refuse(field);
         isTaken = false;
     }
     // The alarm would do its work and never be reported.
     if (isTaken && m_isOn[alarm->id] != GetParameters().GetValue(alarm->isOnField))
-        OnOwnWriteFailed(alarm->isOnField);
+        refuse(alarm->isOnField);
+    m_isJudged = true;
 }
 
 void COutputAlarmView::OnWriteFailed(std::uint32_t parameter)
 {
     CParameterView::OnWriteFailed(parameter);
     if (parameter == CAlarmSettings::Alarm && !IsReading() && m_written != 0)
-        CheckWrittenSettings();
+        CheckWrittenSettings(); // and again when the device tells them
 }
 
 // The valve may follow at once: what stops an alarm comes before its limits, and the alarm is switched on last, when
@@ -372,7 +380,10 @@ CParameterFields::SOutcome COutputAlarmView::EnterOwn(int applyButton, std::vect
         alarm->id, { isOn, fields.GetValue(alarm->categoryField), fields.GetValue(alarm->priorityField) }));
     if (!refusal.isEmpty())
         return { .refused = count };
+    for (const int field : { alarm->categoryField, alarm->priorityField })
+        GetParameters().SetFieldRefused(field, {}); // that was the time before
     entered.push_back(CAlarmSettings::Alarm);
     m_written = alarm->id;
+    m_isJudged = false;
     return { .accepted = count };
 }

@@ -31,4 +31,5 @@ private:
     std::map<std::uint32_t, QString> m_isOn; // whether the device reports the alarm
     QString m_temperatureUnit; // of what is entered
     std::uint32_t m_written = 0; // the alarm whose settings should be what the user has entered
+    bool m_isJudged = false; // by what was known when its write failed
 };

@@ -113,7 +113,7 @@ void CParameterView::ReadAnew()
         m_message.Show(CPageMessage::EKind::Note, QStringLiteral("Wait until the transfer has ended"));
         return BeginReading();
     }
-    if (m_written.accepted + m_written.refused == 0)
+    if (!HasOutcome())
         m_message.Clear(); // it tells of the reading before
     ReadLater();
 }
@@ -211,11 +211,8 @@ void CParameterView::OnParameter(std::uint32_t parameter)
     const bool hasFailed = m_failedWrites.erase(parameter) != 0;
     const bool wasRefused = m_parameters->IsRefused(parameter);
     m_parameters->Show(parameter);
-    if (wasRefused && !m_parameters->IsRefused(parameter) && m_written.refused > 0) {
-        // The device has it after all: only its answer was lost.
-        --m_written.refused;
-        ++m_written.accepted;
-    }
+    if (wasRefused && !m_parameters->IsRefused(parameter))
+        TakeBackRefusal();
     if (hasFailed && wasRefused)
         Refuse(parameter, NotTaken); // known by now
     const bool isAwaited = m_missing.erase(parameter) != 0;
@@ -233,7 +230,7 @@ void CParameterView::EndReading(bool isComplete)
     m_silence.Stop();
     m_nextQuestion = {};
     const bool wasReading = IsReading();
-    const bool hasWritten = m_written.accepted + m_written.refused > 0;
+    const bool hasWritten = HasOutcome();
     // After Apply the marks tell what became of the entries, unless the device has answered for some of the others.
     const bool isSilent = m_missing.size() == m_parameters->GetParameters(m_readGroup).size();
     m_stage = isComplete ? EStage::Loaded : EStage::Unread;
@@ -362,6 +359,23 @@ void CParameterView::OnOwnWriteFailed(int field)
     const char* const reason = IsDoubtful() ? NotConfirmed : NotTaken;
     m_parameters->SetFieldRefused(field, TranslateCaption(GetTexts(), QString::fromLatin1(reason)));
     CountRefusal();
+}
+
+void CParameterView::ShowOwn(int field, const QString& value)
+{
+    const bool wasRefused = m_parameters->IsFieldRefused(field);
+    m_parameters->ShowValue(field, value);
+    if (wasRefused && !m_parameters->IsFieldRefused(field))
+        TakeBackRefusal();
+}
+
+// The device has it after all: only its answer was lost.
+void CParameterView::TakeBackRefusal()
+{
+    if (m_written.refused == 0)
+        return;
+    --m_written.refused;
+    ++m_written.accepted;
 }
 
 void CParameterView::CountRefusal()

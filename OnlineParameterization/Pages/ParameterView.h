@@ -47,6 +47,10 @@ protected:
     }
     // The device holds something else.
     void OnOwnWriteFailed(int field);
+    // The device has told it: what only seemed to have failed counts as written.
+    void ShowOwn(int field, const QString& value);
+    // Something was applied, and the user has changed nothing since.
+    bool HasOutcome() const { return m_written.accepted + m_written.refused > 0; }
     // The other fields can be used without it when the device does not tell it.
     virtual bool CanDoWithout(std::uint32_t /*parameter*/) const { return false; }
     // Enables what may be used now.
@@ -95,6 +99,7 @@ private:
     bool IsDoubtful() const;
     void Refuse(std::uint32_t parameter, const char* reason);
     void CountRefusal();
+    void TakeBackRefusal();
 
     const SParameterPage& m_page;
     std::optional<CParameterFields> m_parameters;

@@ -424,6 +424,14 @@ TEST_F(AlarmPagesThreads, TellWhatBecameOfAWriteOnABadBus)
     const QWidget& output = Open(1201).GetPage();
     auto& category = FindField<CChoiceBox>(output, "Category:");
     ASSERT_TRUE(Passes([&] { return category.isEnabled(); }));
+    const auto applyOnBadBus = [&](EBusFault fault, const char* before, const char* after) {
+        SetFault({}, fault);
+        GetButton(output, "Apply").click();
+        EXPECT_TRUE(Passes([&] { return HasLabel(output, before); }));
+        SetFault({}, EBusFault::None);
+        EXPECT_TRUE(Passes([&] { return category.isEnabled(); }));
+        EXPECT_TRUE(Passes([&] { return CanClick("Read") && HasLabel(output, after); }));
+    };
     FindFields<CCheckBox>(output).front()->click(); // as the device reports it
     SetFault(NameWrite(111), EBusFault::AnswerLost);
     Type(FindField<CEntryBox>(output, "Distance:"), "7.5");
@@ -433,15 +441,10 @@ TEST_F(AlarmPagesThreads, TellWhatBecameOfAWriteOnABadBus)
         ASSERT_TRUE(Passes([&] { return category.isEnabled(); }));
         EXPECT_TRUE(HasLabel(output, outcome));
     }
-    for (const auto& [fault, outcome] : { std::pair(EBusFault::DeviceError, NotWritten),
-             { EBusFault::AnswersAndRefuses, "Not confirmed: 1 of 1 values. The marked fields tell why." } }) {
-        Choose(category, "Failure");
-        SetFault({}, fault);
-        GetButton(output, "Apply").click();
-        EXPECT_TRUE(Passes([&] { return HasLabel(output, outcome); }));
-        SetFault({}, EBusFault::None);
-        EXPECT_TRUE(Passes([&] { return category.isEnabled(); }));
-    }
+    Choose(category, "Failure");
+    applyOnBadBus(EBusFault::DeviceError, NotWritten, NotWritten);
+    applyOnBadBus(
+        EBusFault::AnswersAndRefuses, "Not confirmed: 1 of 1 values. The marked fields tell why.", "Written");
 }
 
 }
