@@ -1,10 +1,13 @@
 #pragma once
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DevicePages/MakerLists.h"
 #include "DevicePages/ParameterFields.h"
 
 // What the actuator pages of both user interfaces show. The last two rows are for a page with a seventh line.
 namespace ActuatorRows {
+
+using namespace ParameterId;
 
 inline constexpr char Table[] = R"(
 label    -  16  72  58   9  "Manufacturer:" soft
@@ -49,40 +52,64 @@ using enum SParameterField::EKind;
 using enum SParameterField::ECheck;
 
 inline constexpr SParameterField Fields[] = {
-    { .field = 202, .parameter = 66, .check = Name },
-    { .field = 467, .parameter = 228, .kind = Position, .makeItems = GetActuatorSizes },
-    { .field = 466, .parameter = 218, .kind = Choice },
-    { .field = 463, .parameter = 219, .kind = Choice },
-    { .field = 464, .parameter = 220, .kind = Choice },
-    { .field = 469, .parameter = 103, .kind = Choice, .standard = "1" },
-    { .field = 214, .parameter = 67, .check = Name },
-    { .field = 483, .parameter = 223, .kind = Number, .standard = "0.00", .check = Range, .unitField = 471 },
-    { .field = 471, .parameter = 224, .kind = Choice, .units = UnitsByValue::Area },
+    { .field = 202, .parameter = Trans1ActuatorMan, .check = Name },
+    { .field = 467, .parameter = ActuatorMfgSize, .kind = Position, .makeItems = GetActuatorSizes },
+    { .field = 466, .parameter = ActBodyMaterial, .kind = Choice },
+    { .field = 463, .parameter = ActSpringType, .kind = Choice },
+    { .field = 464, .parameter = ActAirTo, .kind = Choice },
+    { .field = 469, .parameter = ActuatorFunction, .kind = Choice, .standard = "1" },
+    { .field = 214, .parameter = Trans1ActuatorSerNum, .check = Name },
+    { .field = 483,
+        .parameter = ActActiveAreaValue,
+        .kind = Number,
+        .standard = "0.00",
+        .check = Range,
+        .unitField = 471 },
+    { .field = 471, .parameter = ActActiveAreaUnitsIndex, .kind = Choice, .units = UnitsByValue::Area },
     { .field = 482,
-        .parameter = 221,
+        .parameter = ActDeadVolumeValue,
         .kind = Number,
         .standard = "0.00",
         .check = Range,
         .unitField = 470,
         .limitUnit = u"cu cm" },
-    { .field = 470, .parameter = 222, .kind = Choice, .units = UnitsByValue::Volume },
-    { .field = 484, .parameter = 225, .kind = Number, .standard = "0.00", .check = Range, .unitField = 472 },
+    { .field = 470, .parameter = ActDeadVolumeUnitsIndex, .kind = Choice, .units = UnitsByValue::Volume },
+    { .field = 484,
+        .parameter = ActSpringRangeLower,
+        .kind = Number,
+        .standard = "0.00",
+        .check = Range,
+        .unitField = 472 },
     { .field = 485,
-        .parameter = 226,
+        .parameter = ActSpringRangeUpper,
         .kind = Number,
         .standard = "0.00",
         .check = Range,
         .unitField = 472,
         .partner = 484 },
-    { .field = 472, .parameter = 227, .kind = Choice, .standard = "2", .units = UnitsByValue::Pressure, .mirror = 473 },
-    { .field = 481, .parameter = 216, .kind = Number, .standard = "50", .check = Whole, .unitField = 474 },
-    { .field = 474, .parameter = 217, .kind = Choice, .standard = "1", .units = UnitsByValue::Length },
+    { .field = 472,
+        .parameter = ActSpringRangeUnitsIndex,
+        .kind = Choice,
+        .standard = "2",
+        .units = UnitsByValue::Pressure,
+        .mirror = 473 },
+    { .field = 481,
+        .parameter = StrokeLengthValue,
+        .kind = Number,
+        .standard = "50",
+        .check = Whole,
+        .unitField = 474 },
+    { .field = 474,
+        .parameter = StrokeLengthUnitIndex,
+        .kind = Choice,
+        .standard = "1",
+        .units = UnitsByValue::Length },
     // The seventh line
-    { .field = 731, .parameter = 79, .kind = Choice },
-    { .field = 729, .parameter = 476, .kind = Choice },
+    { .field = 731, .parameter = Trans1ValveType, .kind = Choice },
+    { .field = 729, .parameter = Func1IncreaseClose, .kind = Choice },
 };
 inline constexpr std::size_t SixLines = std::size(Fields) - 2;
 
-inline constexpr SParameterPair SpringRange[] = { { 225, 226, true } };
+inline constexpr SParameterPair SpringRange[] = { { ActSpringRangeLower, ActSpringRangeUpper, true } };
 
 }

@@ -1,11 +1,14 @@
 #pragma once
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DevicePages/DataAccess.h"
 #include "DevicePages/ParameterFields.h"
 #include "UIFramework/Widgets/EntryBox.h"
 
 // What the bus pages of both user interfaces show.
 namespace BusRows {
+
+using namespace ParameterId;
 
 inline constexpr char Table[] = R"(
 page 447 216
@@ -30,12 +33,12 @@ entry  243 314 135 116  13  readonly TT_FFIV_ED_DD_REV
 )";
 
 inline constexpr SParameterField Fields[] = {
-    { .field = 246, .parameter = 31 },
-    { .field = 241, .parameter = 28 },
-    { .field = 243, .parameter = 9 },
-    { .field = 247, .parameter = 29 },
-    { .field = 236, .parameter = 30, .kind = SParameterField::Choice },
-    { .field = 234, .parameter = 32 },
+    { .field = 246, .parameter = PhysDeviceId },
+    { .field = 241, .parameter = PhysSoftwareRev },
+    { .field = 243, .parameter = PhysBlkDdRev },
+    { .field = 247, .parameter = PhysHardwareRev },
+    { .field = 236, .parameter = PhysDeviceManId, .kind = SParameterField::Choice },
+    { .field = 234, .parameter = PhysDeviceSerNum },
 };
 
 // No parameters hold these.

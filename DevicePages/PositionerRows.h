@@ -1,9 +1,12 @@
 #pragma once
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DevicePages/ParameterFields.h"
 
 // What the pages for the positioner's travel show in both user interfaces.
 namespace PositionerRows {
+
+using namespace ParameterId;
 
 inline constexpr char Table[] = R"(
 page 447 270
@@ -41,17 +44,38 @@ using enum SParameterField::EKind;
 using enum SParameterField::ECheck;
 
 inline constexpr SParameterField Fields[] = {
-    { .field = 586, .parameter = 96, .kind = Choice, .standard = "1" },
-    { .field = 587, .parameter = 95, .kind = Choice, .standard = "1" },
-    { .field = 222, .parameter = 73, .kind = Number, .standard = "0.10", .check = Range, .usedWhile = { 96, 1 } },
-    { .field = 539, .parameter = 74, .kind = Number, .standard = "99.90", .check = Range, .usedWhile = { 95, 1 } },
-    { .field = 540, .parameter = 78, .kind = Number, .standard = "0.00", .check = Range, .usedWhile = { 96, 2 } },
-    { .field = 541, .parameter = 80, .kind = Number, .standard = "100.00", .check = Range, .usedWhile = { 95, 2 } },
-    { .field = 673, .parameter = 59, .kind = Choice },
-    { .field = 675, .parameter = 97, .kind = Choice, .standard = nullptr },
+    { .field = 586, .parameter = TravelControlLow, .kind = Choice, .standard = "1" },
+    { .field = 587, .parameter = TravelControlHigh, .kind = Choice, .standard = "1" },
+    { .field = 222,
+        .parameter = Trans1SetpCutoffDec,
+        .kind = Number,
+        .standard = "0.10",
+        .check = Range,
+        .usedWhile = { TravelControlLow, 1 } },
+    { .field = 539,
+        .parameter = Trans1SetpCutoffInc,
+        .kind = Number,
+        .standard = "99.90",
+        .check = Range,
+        .usedWhile = { TravelControlHigh, 1 } },
+    { .field = 540,
+        .parameter = Trans1TravelLimitLowerValue,
+        .kind = Number,
+        .standard = "0.00",
+        .check = Range,
+        .usedWhile = { TravelControlLow, 2 } },
+    { .field = 541,
+        .parameter = Trans1TravelLimitUpperValue,
+        .kind = Number,
+        .standard = "100.00",
+        .check = Range,
+        .usedWhile = { TravelControlHigh, 2 } },
+    { .field = 673, .parameter = Trans1LinType, .kind = Choice },
+    { .field = 675, .parameter = LanguageCode, .kind = Choice, .standard = nullptr },
 };
 
 // Equal numbers would leave no travel between them.
-inline constexpr SParameterPair Pairs[] = { { 73, 74 }, { 78, 80 } };
+inline constexpr SParameterPair Pairs[]
+    = { { Trans1SetpCutoffDec, Trans1SetpCutoffInc }, { Trans1TravelLimitLowerValue, Trans1TravelLimitUpperValue } };
 
 }

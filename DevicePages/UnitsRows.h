@@ -1,9 +1,12 @@
 #pragma once
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DevicePages/ParameterFields.h"
 
 // What the pages for the units show in both user interfaces. The last two rows are for a page with a fifth line.
 namespace UnitsRows {
+
+using namespace ParameterId;
 
 enum EField { PositionUnit = 492, SetpointUnit = 608, DeviationUnit = 609 };
 
@@ -36,17 +39,17 @@ label  609 314 140 116   9
 using enum SParameterField::EKind;
 
 inline constexpr SParameterField Fields[] = {
-    { .field = PositionUnit, .parameter = 257, .kind = Choice },
-    { .field = 502, .parameter = 217, .kind = Choice, .standard = "1" },
-    { .field = 501, .parameter = 222, .kind = Choice },
-    { .field = 505, .parameter = 227, .kind = Choice, .standard = "2" },
-    { .field = 496, .parameter = 255, .kind = Choice, .standard = "2" },
-    { .field = 503, .parameter = 224, .kind = Choice },
-    { .field = 493, .parameter = 251, .kind = Choice },
-    { .field = 506, .parameter = 242, .kind = Choice, .standard = "1" },
+    { .field = PositionUnit, .parameter = DeviationUnitsIndex, .kind = Choice },
+    { .field = 502, .parameter = StrokeLengthUnitIndex, .kind = Choice, .standard = "1" },
+    { .field = 501, .parameter = ActDeadVolumeUnitsIndex, .kind = Choice },
+    { .field = 505, .parameter = ActSpringRangeUnitsIndex, .kind = Choice, .standard = "2" },
+    { .field = 496, .parameter = PositionerPressureUnitsIndex, .kind = Choice, .standard = "2" },
+    { .field = 503, .parameter = ActActiveAreaUnitsIndex, .kind = Choice },
+    { .field = 493, .parameter = TemperatureUnitsIndex, .kind = Choice },
+    { .field = 506, .parameter = ValveStemDiameterUnitsIndex, .kind = Choice, .standard = "1" },
     // The fifth line; these have the unit of the position.
-    { .field = SetpointUnit, .parameter = 257 },
-    { .field = DeviationUnit, .parameter = 257 },
+    { .field = SetpointUnit, .parameter = DeviationUnitsIndex },
+    { .field = DeviationUnit, .parameter = DeviationUnitsIndex },
 };
 inline constexpr std::size_t FourLines = std::size(Fields) - 2;
 

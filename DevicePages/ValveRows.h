@@ -1,10 +1,13 @@
 #pragma once
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DevicePages/MakerLists.h"
 #include "DevicePages/ParameterFields.h"
 
 // What the valve pages of both user interfaces show.
 namespace ValveRows {
+
+using namespace ParameterId;
 
 inline constexpr char Table[] = R"(
 page 447 236
@@ -49,29 +52,37 @@ using enum SParameterField::EKind;
 using enum SParameterField::ECheck;
 
 inline constexpr SParameterField Fields[] = {
-    { .field = 524, .parameter = 243, .check = Name, .length = 32 },
-    { .field = 525, .parameter = 57, .check = Name },
-    { .field = 519, .parameter = 83, .standard = "Not defined", .check = Name, .makeItems = GetValveBrands },
-    { .field = 538, .parameter = 245, .kind = Position, .makeItems = GetValveModels },
-    { .field = 527, .parameter = 231, .kind = Choice },
-    { .field = 520, .parameter = 230, .kind = Choice },
-    { .field = 528, .parameter = 232, .kind = Choice },
-    { .field = 529, .parameter = 233, .kind = Choice },
-    { .field = 530, .parameter = 234, .kind = Choice },
-    { .field = 531, .parameter = 235, .kind = Choice },
-    { .field = 532, .parameter = 236, .kind = Choice },
-    { .field = 521, .parameter = 237, .kind = Choice },
-    { .field = 522, .parameter = 238, .kind = Choice },
-    { .field = 534, .parameter = 239, .kind = Choice },
+    { .field = 524, .parameter = ValveTag, .check = Name, .length = 32 },
+    { .field = 525, .parameter = Trans1ValveSerNum, .check = Name },
+    { .field = 519,
+        .parameter = Trans1ValveMan,
+        .standard = "Not defined",
+        .check = Name,
+        .makeItems = GetValveBrands },
+    { .field = 538, .parameter = ValveModel, .kind = Position, .makeItems = GetValveModels },
+    { .field = 527, .parameter = ValveBodySize, .kind = Choice },
+    { .field = 520, .parameter = ValveBodyMaterial, .kind = Choice },
+    { .field = 528, .parameter = ValveEndConnection, .kind = Choice },
+    { .field = 529, .parameter = ValveFlowDirection, .kind = Choice },
+    { .field = 530, .parameter = ValvePressureClass, .kind = Choice },
+    { .field = 531, .parameter = ValveLeakClass, .kind = Choice },
+    { .field = 532, .parameter = ValveTrimNumber, .kind = Choice },
+    { .field = 521, .parameter = ValveTrimType, .kind = Choice },
+    { .field = 522, .parameter = ValveTrimMaterial, .kind = Choice },
+    { .field = 534, .parameter = ValveTrimPackagingStyle, .kind = Choice },
     { .field = 536,
-        .parameter = 241,
+        .parameter = ValveStemDiameterValue,
         .kind = Number,
         .standard = "0.00",
         .check = Range,
         .unitField = 537,
         .limitUnit = u"cm" },
-    { .field = 537, .parameter = 242, .kind = Choice, .standard = "1", .units = UnitsByValue::Length },
-    { .field = 533, .parameter = 240, .kind = Choice },
+    { .field = 537,
+        .parameter = ValveStemDiameterUnitsIndex,
+        .kind = Choice,
+        .standard = "1",
+        .units = UnitsByValue::Length },
+    { .field = 533, .parameter = ValveTrimCharacteristics, .kind = Choice },
 };
 
 }

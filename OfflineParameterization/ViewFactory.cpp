@@ -1,5 +1,6 @@
 #include "OfflineParameterization/ViewFactory.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DevicePages/ActuatorRows.h"
 #include "DevicePages/PositionerRows.h"
 #include "DevicePages/TextPage.h"
@@ -7,6 +8,8 @@
 #include "DevicePages/ValveRows.h"
 #include "OfflineParameterization/Pages/StoredBusInformation.h"
 #include "OfflineParameterization/Pages/StoredMenu.h"
+
+using namespace ParameterId;
 
 namespace Offline {
 
@@ -33,8 +36,9 @@ button 1508  306  64 120  15  "PB Information" TT_COM_BN_FF_INFORMATION
 )";
 
 // The orders are those in which the values depend on each other.
-constexpr std::uint32_t PositionerOrder[] = { 96, 95, 74, 73, 78, 80, 97 };
-constexpr std::uint32_t CharacteristicIsFixed[] = { 59 }; // it takes a device that is out of service
+constexpr std::uint32_t PositionerOrder[] = { TravelControlLow, TravelControlHigh, Trans1SetpCutoffInc,
+    Trans1SetpCutoffDec, Trans1TravelLimitLowerValue, Trans1TravelLimitUpperValue, LanguageCode };
+constexpr std::uint32_t CharacteristicIsFixed[] = { Trans1LinType }; // it takes a device that is out of service
 constexpr int CharacteristicHint = 335;
 constexpr SStoredPage Positioner { PositionerRows::Table,
     { PositionerRows::Fields, PositionerOrder, PositionerRows::Pairs, CharacteristicIsFixed }, CharacteristicHint };
@@ -43,7 +47,9 @@ constexpr char UnitsFrame[] = R"(
 page 447 146
 group    -   6  48 440  90  "Units"
 )";
-constexpr std::uint32_t UnitsOrder[] = { 257, 217, 222, 227, 224, 242, 255, 251 };
+constexpr std::uint32_t UnitsOrder[]
+    = { DeviationUnitsIndex, StrokeLengthUnitIndex, ActDeadVolumeUnitsIndex, ActSpringRangeUnitsIndex,
+          ActActiveAreaUnitsIndex, ValveStemDiameterUnitsIndex, PositionerPressureUnitsIndex, TemperatureUnitsIndex };
 constexpr SStoredPage Units { { UnitsFrame, UnitsRows::Table },
     { std::span(UnitsRows::Fields).first(UnitsRows::FourLines), UnitsOrder } };
 
@@ -51,13 +57,17 @@ constexpr char ActuatorFrame[] = R"(
 page 449 267
 group    -   6  48 440 213  "Actuator"
 )";
-constexpr std::uint32_t ActuatorOrder[]
-    = { 66, 228, 218, 219, 220, 103, 79, 224, 222, 227, 217, 476, 67, 223, 221, 225, 226, 216 };
+constexpr std::uint32_t ActuatorOrder[] = { Trans1ActuatorMan, ActuatorMfgSize, ActBodyMaterial, ActSpringType,
+    ActAirTo, ActuatorFunction, Trans1ValveType, ActActiveAreaUnitsIndex, ActDeadVolumeUnitsIndex,
+    ActSpringRangeUnitsIndex, StrokeLengthUnitIndex, Func1IncreaseClose, Trans1ActuatorSerNum, ActActiveAreaValue,
+    ActDeadVolumeValue, ActSpringRangeLower, ActSpringRangeUpper, StrokeLengthValue };
 constexpr SStoredPage Actuator { { ActuatorFrame, ActuatorRows::Table, ActuatorRows::SeventhLine },
     { ActuatorRows::Fields, ActuatorOrder, ActuatorRows::SpringRange } };
 
-constexpr std::uint32_t ValveOrder[]
-    = { 83, 231, 230, 232, 233, 234, 235, 236, 237, 238, 239, 242, 240, 243, 57, 245, 241 };
+constexpr std::uint32_t ValveOrder[] = { Trans1ValveMan, ValveBodySize, ValveBodyMaterial, ValveEndConnection,
+    ValveFlowDirection, ValvePressureClass, ValveLeakClass, ValveTrimNumber, ValveTrimType, ValveTrimMaterial,
+    ValveTrimPackagingStyle, ValveStemDiameterUnitsIndex, ValveTrimCharacteristics, ValveTag, Trans1ValveSerNum,
+    ValveModel, ValveStemDiameterValue };
 constexpr SStoredPage Valve { ValveRows::Table, { ValveRows::Fields, ValveOrder } };
 
 struct CRootView final : CTextPage {

@@ -3,14 +3,14 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/TimeLimits.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
 
 #include <algorithm>
 
 using namespace std::chrono_literals;
+using namespace ParameterId;
 
 namespace {
-
-enum ERecord : std::uint32_t { Status = 200, Response = 201, Argument = 202, Completion = 203 };
 
 constexpr auto LongestAnswer = 1s; // then it is asked for again
 constexpr int MostQuestions = TimeLimit::Silence / LongestAnswer;
@@ -205,9 +205,10 @@ void CDeviceCommand::EnterRecord(const SCommand& command) const
     if (command.parameter != RequestParameter)
         return enter(command.parameter, QString::number(command.number));
     // A command never goes out with the argument of another one.
-    enter(Argument, QString::number(command.argument, 'g', 9));
+    enter(CalibrationCommandArgument, QString::number(command.argument, 'g', 9));
     // A clear status is then no answer from before.
-    for (const std::uint32_t answer : { Status, Response, Completion })
+    for (const std::uint32_t answer :
+        { CalibrationCommandStatus, CalibrationCommandResponse, CalibrationCommandCompletion })
         m_device.Enter(answer, QStringLiteral("0"));
     enter(RequestParameter, QString::number(command.number));
 }
@@ -266,7 +267,8 @@ void CDeviceCommand::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
 {
     const auto concerns = [&](std::uint32_t parameter) { return data == CConversions::ToString(parameter); };
     const bool isEnd = kind == ControlUpdate::ParameterWritten || kind == ControlUpdate::ParameterWriteFailed;
-    if (kind == ControlUpdate::ParameterReceived && concerns(Completion)) // the last one of the record
+    if (kind == ControlUpdate::ParameterReceived
+        && concerns(CalibrationCommandCompletion)) // the last one of the record
         ReadAnswer();
     else if (kind == ControlUpdate::ParameterReceived && concerns(RequestParameter) && m_stage == EStage::Doubtful
         && ToNumber(m_device.GetValue(RequestParameter)) != m_last.number)
@@ -299,10 +301,10 @@ void CDeviceCommand::AskAgain()
 void CDeviceCommand::ReadAnswer()
 {
     SReply answer { .command = ToNumber(m_device.GetValue(RequestParameter)),
-        .status = EStatus(ToNumber(m_device.GetValue(Status))),
-        .result = ToNumber(m_device.GetValue(Response)),
-        .argument = m_device.GetValue(Argument).toDouble(),
-        .completion = ToNumber(m_device.GetValue(Completion)) };
+        .status = EStatus(ToNumber(m_device.GetValue(CalibrationCommandStatus))),
+        .result = ToNumber(m_device.GetValue(CalibrationCommandResponse)),
+        .argument = m_device.GetValue(CalibrationCommandArgument).toDouble(),
+        .completion = ToNumber(m_device.GetValue(CalibrationCommandCompletion)) };
     // An end tells nothing if the device has remembered that of an earlier command of the same number.
     const bool isNewNumber = m_heard.first != 0 && m_heard.first != m_last.number;
     const bool isBegun = answer.command == m_last.number

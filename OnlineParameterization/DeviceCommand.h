@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DTMSpecific/Parameters/DeviceCommands.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/DeviceAccess.h"
 #include "OnlineParameterization/DeviceUIState.h"
 #include "UIFramework/Control/Timer.h"
@@ -111,7 +112,7 @@ public:
     void OnUpdateUI(std::int32_t kind, const _bstr_t& data);
 
 private:
-    static constexpr std::uint32_t RequestParameter = 199;
+    static constexpr std::uint32_t RequestParameter = ParameterId::CalibrationCommandRequest;
 
     struct SCommand {
         std::uint32_t number = 0;

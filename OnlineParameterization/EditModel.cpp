@@ -2,6 +2,7 @@
 
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTMSpecific/Controls.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/ConsistencyView.h"
 #include "Platform/Com/ComError.h"
 #include "Platform/Text/Variant.h"
@@ -16,24 +17,15 @@
 #include <chrono>
 #include <set>
 
+using namespace ParameterId;
+
 namespace {
 
 // What the pages need to know of the device before they open.
-enum EOption : std::uint32_t {
-    ValveType = 79,
-    TravelLimitUpperValue = 80,
-    ActuatorFunction = 103,
-    PressureBoard = 205,
-    StrokeLengthValue = 216,
-    StrokeLengthUnit = 217,
-    TemperatureUnit = 251,
-    PressureUnit = 255,
-    DeviationUnit = 257
-};
-constexpr EOption Options[] = { PressureBoard, PressureUnit, TemperatureUnit, ValveType, ActuatorFunction,
-    StrokeLengthValue, StrokeLengthUnit, DeviationUnit, TravelLimitUpperValue };
+constexpr std::uint32_t Options[]
+    = { PressureBoard, PositionerPressureUnitsIndex, TemperatureUnitsIndex, Trans1ValveType, ActuatorFunction,
+          StrokeLengthValue, StrokeLengthUnitIndex, DeviationUnitsIndex, Trans1TravelLimitUpperValue };
 
-constexpr std::uint32_t ActualMode = 750;
 // Of a DTM that has been lent its way to the device. Whatever is asked of it then opens a lost connection again.
 constexpr const OLECHAR* ReachableStates[]
     = { u"Online", u"CommunicationSet", u"GoingOnline", u"GoingOffline", u"Aborted" };
@@ -188,7 +180,7 @@ CDeviceAnswers::EQuestion CEditModel::AskForAnswer()
         || !view->isVisible() || view->GetViewId() == CConsistencyView::Id)
         return Impossible;
     // Every header shows it. Also when no place is left: the device has not answered others.
-    m_parts->session.device.RequestRead(ActualMode);
+    m_parts->session.device.RequestRead(Func1ActualMode);
     return m_parts->session.device.IsTransferring() ? Delayed : Asked;
 }
 
@@ -249,7 +241,7 @@ void CEditModel::SetDeviceReady(bool isReady)
     m_parts->session.device.SetReady(isReady);
     if (!isReady)
         return;
-    for (const EOption option : Options)
+    for (const std::uint32_t option : Options)
         m_parts->session.device.RequestUrgentRead(option);
 }
 
@@ -268,7 +260,7 @@ void CEditModel::StoreOption(std::uint32_t parameterId)
     case PressureBoard:
         state.m_pressureSensorsFitted = device.GetValue(parameterId).toInt() != 0;
         break;
-    case ValveType:
+    case Trans1ValveType:
         state.m_valveTypeZero = device.GetValue(parameterId).toInt() == 0;
         break;
     case ActuatorFunction:
@@ -278,16 +270,16 @@ void CEditModel::StoreOption(std::uint32_t parameterId)
     case StrokeLengthValue:
         state.m_travelSpan = device.GetValue(parameterId).toDouble();
         break;
-    case StrokeLengthUnit:
+    case StrokeLengthUnitIndex:
         store(state.m_travelSpanUnitCode, state.m_travelSpanUnit);
         break;
-    case TemperatureUnit:
+    case TemperatureUnitsIndex:
         store(state.m_temperatureUnitCode, state.m_temperatureUnitText);
         break;
-    case PressureUnit:
+    case PositionerPressureUnitsIndex:
         store(state.m_pressureUnitCode, state.m_pressureUnitText);
         break;
-    case DeviationUnit:
+    case DeviationUnitsIndex:
         store(state.m_travelUnitCode, state.m_travelUnit);
         break;
     default:

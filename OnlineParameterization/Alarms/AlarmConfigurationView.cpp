@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Alarms/AlarmConfigurationView.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/AlarmInformation.h"
 #include "OnlineParameterization/Alarms/AlarmCodes.h"
 #include "OnlineParameterization/ControlFace.h"
@@ -12,6 +13,7 @@
 #include <span>
 
 using namespace std::chrono_literals;
+using namespace ParameterId;
 
 namespace {
 
@@ -38,7 +40,6 @@ grid   645  10  81 215 223  TT_ALV_GRID_ALARM_CONFIG
 grid   646 228  81 215 223  TT_ALV_GRID_ALARM_CONFIG
 )";
 
-enum EParameter : std::uint32_t { ValveType = 79, ActuatorFunction = 103 };
 enum EEnableColumn { Alarm, Enabled };
 
 struct SAlarmRange {
@@ -136,7 +137,7 @@ void CAlarmConfigurationView::Activate()
     CDeviceView::Activate();
     m_refresh.CallEachWhileVisible(2s, [this] {
         // The control knows what they mean.
-        for (const std::uint32_t parameter : { ValveType, ActuatorFunction })
+        for (const std::uint32_t parameter : { Trans1ValveType, ActuatorFunction })
             GetContext().device.RequestRead(parameter);
     });
     Read();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/Pages/DeviceView.h"
 
 #include <bitset>
@@ -29,7 +30,7 @@ public:
     void OnLeave() override { Stop(); }
 
 private:
-    static constexpr std::uint32_t FirstWord = 816;
+    static constexpr std::uint32_t FirstWord = ParameterId::AlarmEnables0_31;
     static constexpr std::uint32_t WordCount = 3;
 
     void Ask();

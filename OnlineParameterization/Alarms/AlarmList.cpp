@@ -1,23 +1,14 @@
 #include "OnlineParameterization/Alarms/AlarmList.h"
 
 #include "DTM/Foundation/TimeLimits.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
 
 #include <algorithm>
 
 using namespace std::chrono_literals;
+using namespace ParameterId;
 
 namespace {
-
-enum EParameter : std::uint32_t {
-    AlarmCount = 143,
-    RecordNumber = 144,
-    Ids = 145,
-    Categories = 150,
-    Priorities = 155,
-    States = 160,
-    HasMore = 165,
-    Request = 166
-};
 
 constexpr std::uint32_t AlarmsInRecord = 5;
 constexpr int MostRecords = 52; // for 255 alarms
@@ -66,18 +57,18 @@ void CAlarmList::Request()
         return m_timer.CallOnce(UntilRecord, [this] { Request(); });
     m_timer.CallOnce(UntilRecord, [this] { Read(); });
     // Whoever sees the page may ask.
-    device.Enter(EParameter::Request, QString::number(m_record));
-    device.RequestWrite(EParameter::Request);
+    device.Enter(AlarmRequest, QString::number(m_record));
+    device.RequestWrite(AlarmRequest);
 }
 
 void CAlarmList::Read()
 {
-    for (std::uint32_t parameter = AlarmCount; parameter <= HasMore; ++parameter)
+    for (std::uint32_t parameter = NoOfAlarms; parameter <= MoreAlarms; ++parameter)
         m_missing.insert(parameter);
     // Each comes with a record of the device: the number with the priorities and states, the count with the ids and
     // categories. The number first: when it is the new one, so are the alarms that come after it.
     GetContext().device.RequestRead(RecordNumber);
-    GetContext().device.RequestRead(AlarmCount);
+    GetContext().device.RequestRead(NoOfAlarms);
 }
 
 void CAlarmList::OnParameter(std::uint32_t parameter)
@@ -89,7 +80,7 @@ void CAlarmList::OnParameter(std::uint32_t parameter)
 // What the device has there is from an earlier reading, even if its number is the same.
 void CAlarmList::OnWriteFailed(std::uint32_t parameter)
 {
-    if (parameter != EParameter::Request || !IsPolling())
+    if (parameter != AlarmRequest || !IsPolling())
         return;
     m_missing.clear();
     m_timer.CallOnce(UntilRecord, [this] { Request(); });
@@ -100,14 +91,15 @@ void CAlarmList::TakeRecord()
     if (GetValue(RecordNumber) != m_record)
         return m_timer.CallOnce(UntilRecord, [this] { Read(); }); // the one before
     for (std::uint32_t slot = 0; slot < AlarmsInRecord; ++slot) {
-        const auto id = std::uint32_t(GetValue(Ids + slot));
+        const auto id = std::uint32_t(GetValue(AlarmId1 + slot));
         if (id == 0)
             continue;
         // The list may have moved on between two records.
         std::erase_if(m_next, [=](const SAlarm& alarm) { return alarm.id == id; });
-        m_next.push_back({ id, GetValue(Categories + slot), GetValue(Priorities + slot), GetValue(States + slot) });
+        m_next.push_back(
+            { id, GetValue(AlarmPriority1 + slot), GetValue(AlarmUrgency1 + slot), GetValue(AlarmState1 + slot) });
     }
-    if (GetValue(HasMore) != 0 && m_record + 1 < MostRecords)
+    if (GetValue(MoreAlarms) != 0 && m_record + 1 < MostRecords)
         Begin(m_record + 1);
     else
         End();

@@ -1,12 +1,19 @@
 #pragma once
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/Pages/DeviceView.h"
 
 // Whether the device reports an alarm, and its category and priority. The device has one record for these settings of
 // all its alarms, and has to be asked to put those of the wanted one there.
 class CAlarmSettings final : public CPagePart {
 public:
-    enum EParameter : std::uint32_t { Alarm = 167, IsOn, Category, Priority, Acknowledgement };
+    enum EParameter : std::uint32_t {
+        Alarm = ParameterId::AlarmBasicSettingsId,
+        IsOn = ParameterId::AlarmBasicSettingsEnable,
+        Category = ParameterId::AlarmBasicSettingsCategory,
+        Priority = ParameterId::AlarmBasicSettingsUrgency,
+        Acknowledgement = ParameterId::AlarmBasicSettingsAcknowledge
+    };
 
     explicit CAlarmSettings(CDeviceView& page);
 

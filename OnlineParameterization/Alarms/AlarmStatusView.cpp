@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Alarms/AlarmStatusView.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/AlarmInformation.h"
 #include "OnlineParameterization/Alarms/AlarmCodes.h"
 #include "OnlineParameterization/Pages/DeviceTime.h"
@@ -36,8 +37,6 @@ label  7 355 274  84  30  wrapped soft
 )";
 
 enum EAlarmColumn { Category, Alarm, Priority, Status, Id, Order };
-
-constexpr std::uint32_t AlarmsInDevice = 173;
 
 }
 
@@ -184,7 +183,7 @@ void CAlarmStatusView::OnAgeChanged()
 void CAlarmStatusView::OnParameter(std::uint32_t parameter)
 {
     // The header asks more often than the list.
-    if (parameter != AlarmsInDevice || m_alarms.IsPolling())
+    if (parameter != ParameterId::AlarmsInDevice || m_alarms.IsPolling())
         return;
     const int count = GetContext().state.m_alarmIndication;
     if (std::exchange(m_alarmCount, count) != count)

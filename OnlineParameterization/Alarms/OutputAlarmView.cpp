@@ -1,9 +1,12 @@
 #include "OnlineParameterization/Alarms/OutputAlarmView.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/Alarms/AlarmCodes.h"
 
 #include <algorithm>
 #include <utility>
+
+using namespace ParameterId;
 
 namespace {
 
@@ -114,11 +117,11 @@ struct SOutputAlarm {
 
 // In the order in which they are read.
 constexpr SOutputAlarm OutputAlarms[] = {
-    { 1, 509, 104, 519, 539, 540 }, // deviation
-    { 2, 510, 115, 521, 544, 545 }, // limits
-    { 4, 511, 133, 523, 548, 549 }, // position against pressure
-    { 6, 512, 127, 525, 550, 551 }, // temperature
-    { 5, 514, 121, 546, 555, 554 }, // pressure C+
+    { 1, 509, DevAlarmStatCode, 519, 539, 540 }, // deviation
+    { 2, 510, Limit1AlarmStatCode, 521, 544, 545 }, // limits
+    { 4, 511, DiffAlarmStatCode, 523, 548, 549 }, // position against pressure
+    { 6, 512, TempAlarmStatCode, 525, 550, 551 }, // temperature
+    { 5, 514, CplusPressureAlarmStatCode, 546, 555, 554 }, // pressure C+
 };
 
 constexpr SParameterField MakeCheck(int button, int field, std::uint32_t parameter, const char* standard = "0")
@@ -171,54 +174,53 @@ constexpr SParameterField MakeSettings(int button)
     return { .parameter = CAlarmSettings::Alarm, .applyButton = button };
 }
 
-constexpr std::uint32_t TemperatureUnit = 251;
 enum ETemperatureField { LowTemperature = 223, HighTemperature = 228, TemperatureHysteresis = 218 };
 
 constexpr SParameterField OutputAlarmFields[] = {
-    MakeCheck(509, 519, 104),
-    MakeNumber(509, 587, 105, "10.00"),
-    MakeNumber(509, 586, 106, "10.00"),
-    MakeCheck(509, 520, 107, "1"),
-    MakeValveAction(509, 538, 108),
+    MakeCheck(509, 519, DevAlarmStatCode),
+    MakeNumber(509, 587, DevAlarmDistance, "10.00"),
+    MakeNumber(509, 586, DevAlarmTime, "10.00"),
+    MakeCheck(509, 520, DevEnOutput, "1"),
+    MakeValveAction(509, 538, DevValveAction),
     MakeCategory(509, 539),
     MakePriority(509, 540, AlarmCode::Medium),
     MakeSettings(509),
-    MakeCheck(510, 521, 115),
-    MakeNumber(510, 588, 110, "0.00"),
-    MakeNumber(510, 221, 116, "0.00"),
-    MakeNumber(510, 590, 117, "100.00"),
-    MakeNumber(510, 224, 111, "100.00"),
-    MakeNumber(510, 589, 118, "2.00"),
-    MakeCheck(510, 522, 119),
-    MakeValveAction(510, 531, 120),
+    MakeCheck(510, 521, Limit1AlarmStatCode),
+    MakeNumber(510, 588, Limit2PositionMin, "0.00"),
+    MakeNumber(510, 221, Limit1PositionMin, "0.00"),
+    MakeNumber(510, 590, Limit1PositionMax, "100.00"),
+    MakeNumber(510, 224, Limit2PositionMax, "100.00"),
+    MakeNumber(510, 589, Limit1Hysteresis, "2.00"),
+    MakeCheck(510, 522, Limit1EnOutput),
+    MakeValveAction(510, 531, Limit1ValveAction),
     MakeCategory(510, 544),
     MakePriority(510, 545, AlarmCode::Medium),
     MakeSettings(510),
-    MakeCheck(511, 523, 133),
-    MakeNumber(511, 214, 134, "3.00"),
-    MakeCheck(511, 524, 135),
-    MakeValveAction(511, 534, 136),
+    MakeCheck(511, 523, DiffAlarmStatCode),
+    MakeNumber(511, 214, DiffAlarmDistance, "3.00"),
+    MakeCheck(511, 524, DiffEnOutput),
+    MakeValveAction(511, 534, DiffValveAction),
     MakeCategory(511, 548),
     MakePriority(511, 549, AlarmCode::Medium),
     MakeSettings(511),
-    { .field = 572, .parameter = TemperatureUnit, .applyButton = 512 },
-    { .field = 574, .parameter = TemperatureUnit, .applyButton = 512 },
-    { .field = 576, .parameter = TemperatureUnit, .applyButton = 512 },
-    MakeCheck(512, 525, 127),
-    MakeNumber(512, LowTemperature, 128, nullptr),
-    MakeNumber(512, HighTemperature, 129, nullptr),
-    MakeNumber(512, TemperatureHysteresis, 130, nullptr),
-    MakeCheck(512, 526, 131),
-    MakeValveAction(512, 537, 132),
+    { .field = 572, .parameter = TemperatureUnitsIndex, .applyButton = 512 },
+    { .field = 574, .parameter = TemperatureUnitsIndex, .applyButton = 512 },
+    { .field = 576, .parameter = TemperatureUnitsIndex, .applyButton = 512 },
+    MakeCheck(512, 525, TempAlarmStatCode),
+    MakeNumber(512, LowTemperature, TempMin, nullptr),
+    MakeNumber(512, HighTemperature, TempMax, nullptr),
+    MakeNumber(512, TemperatureHysteresis, TempHysteresis, nullptr),
+    MakeCheck(512, 526, TempEnOutput),
+    MakeValveAction(512, 537, TempValveAction),
     MakeCategory(512, 550),
     MakePriority(512, 551, AlarmCode::VeryHigh),
     MakeSettings(512),
-    MakeCheck(514, 546, 121),
-    MakeNumber(514, 227, 122, "0.00"),
-    MakeNumber(514, 230, 123, "100.00"),
-    MakeNumber(514, 226, 124, "2.00"),
-    MakeCheck(514, 547, 125),
-    MakeValveAction(514, 543, 126),
+    MakeCheck(514, 546, CplusPressureAlarmStatCode),
+    MakeNumber(514, 227, CplusPressureMinValue, "0.00"),
+    MakeNumber(514, 230, CplusPressureMaxValue, "100.00"),
+    MakeNumber(514, 226, CplusPressureHysteresis, "2.00"),
+    MakeCheck(514, 547, CplusPressureEnOutput),
+    MakeValveAction(514, 543, CplusPressureValveAction),
     MakeCategory(514, 555),
     MakePriority(514, 554, AlarmCode::VeryHigh),
     MakeSettings(514),
@@ -259,7 +261,7 @@ void COutputAlarmView::OnDefault()
 {
     if (!IsEditable())
         return;
-    const std::size_t unit = GetContext().device.GetValue(TemperatureUnit).toUInt();
+    const std::size_t unit = GetContext().device.GetValue(TemperatureUnitsIndex).toUInt();
     if (unit < std::size(StandardTemperatures)) {
         const auto& standard = StandardTemperatures[unit];
         GetParameters().ShowStandardValue(LowTemperature, QString::fromLatin1(standard.low));
@@ -289,8 +291,8 @@ void COutputAlarmView::RequestReads(const std::vector<std::uint32_t>& parameters
 
 void COutputAlarmView::OnParameter(std::uint32_t parameter)
 {
-    if (parameter == TemperatureUnit) {
-        const QString unit = GetContext().device.GetValue(TemperatureUnit);
+    if (parameter == TemperatureUnitsIndex) {
+        const QString unit = GetContext().device.GetValue(TemperatureUnitsIndex);
         // What the user has entered in another unit would mean something else now.
         if (std::exchange(m_temperatureUnit, unit) != unit) {
             for (const int field : { LowTemperature, HighTemperature, TemperatureHysteresis })

@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Alarms/SubAlarmView.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/AlarmInformation.h"
 #include "OnlineParameterization/Alarms/AlarmCodes.h"
 #include "OnlineParameterization/Alarms/AlarmSettings.h"
@@ -10,6 +11,7 @@
 #include "UIFramework/Widgets/Look.h"
 
 using namespace std::chrono_literals;
+using namespace ParameterId;
 
 namespace {
 
@@ -75,8 +77,6 @@ lamp   8 326 258  14  13
 label  9 235 277 203  26  wrapped
 )";
 
-enum EParameter : std::uint32_t { DeviceTag = 17, BlockTag = 610 };
-
 constexpr std::uint32_t FirstDiagnosticAlarm = 8;
 constexpr std::uint32_t LastDiagnosticAlarm = 86;
 
@@ -105,8 +105,8 @@ void CSubAlarmView::Activate()
     m_outcome = EOutcome::None;
     ShowAlarm();
     m_tags.CallOnce(1s, [this] {
-        GetContext().device.RequestRead(DeviceTag);
-        GetContext().device.RequestRead(BlockTag);
+        GetContext().device.RequestRead(PhysTagDesc);
+        GetContext().device.RequestRead(Trans1TagDesc);
     });
 }
 
@@ -185,9 +185,9 @@ void CSubAlarmView::EndAcknowledging(EOutcome outcome)
 
 void CSubAlarmView::OnParameter(std::uint32_t parameter)
 {
-    if (parameter == DeviceTag)
+    if (parameter == PhysTagDesc)
         GetFields().Get<CEntryBox>(Tag).SetText(GetContext().device.GetValue(parameter).trimmed());
-    else if (parameter == BlockTag)
+    else if (parameter == Trans1TagDesc)
         GetFields().Get<CEntryBox>(DeviceDescription).SetText(GetContext().device.GetValue(parameter).trimmed());
 }
 

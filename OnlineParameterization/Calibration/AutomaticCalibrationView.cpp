@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Calibration/AutomaticCalibrationView.h"
 
 #include "DTM/Foundation/TimeLimits.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/ChoiceBox.h"
@@ -32,14 +33,6 @@ enum EField {
     LogList = 243,
     Progress = 326,
     Result = 219
-};
-
-enum EParameter : std::uint32_t {
-    CalibrationCommand = 68,
-    CalibrationStatus = 69,
-    ValveType = 79,
-    StrokeLength = 216,
-    StrokeUnit = 217
 };
 
 constexpr char Table[] = R"(
@@ -75,12 +68,12 @@ label   219  216 206 222  28  "Results" strong wrapped
 )";
 
 constexpr SParameterField Settings[] = {
-    { .field = 847, .parameter = 103, .kind = SParameterField::Choice },
-    { .field = 848, .parameter = 476, .kind = SParameterField::Choice },
-    { .field = 849, .parameter = ValveType, .kind = SParameterField::Choice },
-    { .field = 850, .parameter = 141, .kind = SParameterField::Choice },
-    { .parameter = StrokeLength },
-    { .parameter = StrokeUnit },
+    { .field = 847, .parameter = ParameterId::ActuatorFunction, .kind = SParameterField::Choice },
+    { .field = 848, .parameter = ParameterId::Func1IncreaseClose, .kind = SParameterField::Choice },
+    { .field = 849, .parameter = ParameterId::Trans1ValveType, .kind = SParameterField::Choice },
+    { .field = 850, .parameter = ParameterId::ActuatorSize, .kind = SParameterField::Choice },
+    { .parameter = ParameterId::StrokeLengthValue },
+    { .parameter = ParameterId::StrokeLengthUnitIndex },
 };
 constexpr SParameterTable SettingsTable { Settings };
 
@@ -138,9 +131,9 @@ CAutomaticCalibrationView::CAutomaticCalibrationView(std::int32_t viewId, const 
     , m_procedure(*this,
           { .name = "Calibration",
               .commands = { Kinds[Whole].command },
-              .statusParameter = CalibrationStatus,
+              .statusParameter = ParameterId::Trans1SelfCalibrationStatus,
               .judge = [this](std::uint32_t status) { return Judge(status); },
-              .abortParameter = CalibrationCommand,
+              .abortParameter = ParameterId::Trans1SelfCalibrationCmd,
               .pollPeriod = 1s })
     , m_service(*this, { .status = ServiceStatus, .yes = Yes, .no = No, .question = ServiceQuestion })
     , m_watch(*this)
@@ -166,7 +159,7 @@ CAutomaticCalibrationView::CAutomaticCalibrationView(std::int32_t viewId, const 
         if (setting.field != 0)
             GetFields().SetSource({ setting.field }, setting.parameter);
     }
-    GetFields().SetSource({ Stroke }, StrokeLength);
+    GetFields().SetSource({ Stroke }, ParameterId::StrokeLengthValue);
     FillList();
 }
 
@@ -178,12 +171,12 @@ void CAutomaticCalibrationView::Activate()
             m_settings.Show(parameter);
         GetContext().device.RequestRead(parameter);
     }
-    if (!GetContext().answers.IsOld(StrokeLength))
+    if (!GetContext().answers.IsOld(ParameterId::StrokeLengthValue))
         ShowSettings();
     m_watch.CallEachWhileVisible(2s, [this] {
         if (m_procedure.CanAbort())
             return;
-        GetContext().device.RequestRead(CalibrationStatus);
+        GetContext().device.RequestRead(ParameterId::Trans1SelfCalibrationStatus);
         for (const std::uint32_t parameter : m_settings.GetParameters()) {
             if (GetContext().answers.IsOld(parameter)) // nobody else asks for it
                 GetContext().device.RequestRead(parameter);
@@ -215,7 +208,7 @@ void CAutomaticCalibrationView::Start()
     if (m_kind == Whole)
         m_procedure.Start(Kinds[kind].command);
     else
-        m_procedure.StartWith(CalibrationCommand, Kinds[kind].command);
+        m_procedure.StartWith(ParameterId::Trans1SelfCalibrationCmd, Kinds[kind].command);
 }
 
 void CAutomaticCalibrationView::Continue()
@@ -229,8 +222,8 @@ void CAutomaticCalibrationView::Continue()
 
 void CAutomaticCalibrationView::OrderLeakTest()
 {
-    const bool isOrdered
-        = !GetContext().state.m_inService && m_procedure.GoOnWith(CalibrationCommand, Kinds[LeakTest].command);
+    const bool isOrdered = !GetContext().state.m_inService
+        && m_procedure.GoOnWith(ParameterId::Trans1SelfCalibrationCmd, Kinds[LeakTest].command);
     m_leakTest = isOrdered ? ELeakTest::Ordered : ELeakTest::LeftToUser;
     m_orderTime = GetController().GetClock().GetElapsed();
 }
@@ -274,7 +267,7 @@ void CAutomaticCalibrationView::OnParameter(std::uint32_t parameter)
         m_settings.Show(parameter);
         ShowSettings();
     }
-    if (parameter != CalibrationStatus)
+    if (parameter != ParameterId::Trans1SelfCalibrationStatus)
         return;
     const std::uint32_t status = m_procedure.GetStatus();
     // Somebody has started something else, whose end is none of what was wanted here.
@@ -294,7 +287,8 @@ void CAutomaticCalibrationView::OnParameter(std::uint32_t parameter)
 
 void CAutomaticCalibrationView::OnWriteFailed(std::uint32_t parameter)
 {
-    if (parameter == CalibrationCommand && m_leakTest == ELeakTest::Ordered && m_procedure.GetStatus() == TravelDone)
+    if (parameter == ParameterId::Trans1SelfCalibrationCmd && m_leakTest == ELeakTest::Ordered
+        && m_procedure.GetStatus() == TravelDone)
         m_leakTest = ELeakTest::LeftToUser;
 }
 
@@ -393,10 +387,10 @@ void CAutomaticCalibrationView::Show()
 void CAutomaticCalibrationView::ShowSettings()
 {
     const CDeviceAccess& device = GetContext().device;
-    const bool isLinear = device.GetValue(ValveType) == QStringLiteral("0");
-    const QString unit
-        = device.Describe<CEnumParameterDescriptor>(StrokeUnit).GetCaption(device.GetValue(StrokeUnit).toUInt());
-    GetFields().Get<CLabel>(Stroke).setText(device.GetValue(StrokeLength) + u' ' + unit);
+    const bool isLinear = device.GetValue(ParameterId::Trans1ValveType) == QStringLiteral("0");
+    const QString unit = device.Describe<CEnumParameterDescriptor>(ParameterId::StrokeLengthUnitIndex)
+                             .GetCaption(device.GetValue(ParameterId::StrokeLengthUnitIndex).toUInt());
+    GetFields().Get<CLabel>(Stroke).setText(device.GetValue(ParameterId::StrokeLengthValue) + u' ' + unit);
     for (const int field : { StrokeCaption, Stroke })
         GetFields().Find(field)->setVisible(isLinear);
 }

@@ -1,9 +1,12 @@
 #pragma once
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/Pages/ParameterView.h"
 
 // What the automatic calibration must know of the actuator.
 namespace CalibrationSettingsPage {
+
+using namespace ParameterId;
 
 inline constexpr char Table[] = R"(
 page 447 154
@@ -26,21 +29,21 @@ choice 737 150 130  54  13  TT_ACSV_CMB_UNIT
 using enum SParameterField::EKind;
 using enum SParameterField::ECheck;
 
-inline constexpr SParameterField::SUse IsLinear { 79, 0 };
+inline constexpr SParameterField::SUse IsLinear { Trans1ValveType, 0 };
 inline constexpr SParameterField Fields[] = {
-    { .field = 728, .parameter = 103, .kind = Choice, .standard = "1" },
-    { .field = 731, .parameter = 79, .kind = Choice, .standard = "1" },
-    { .field = 729, .parameter = 476, .kind = Choice },
-    { .field = 730, .parameter = 141, .kind = Choice, .standard = "1" },
+    { .field = 728, .parameter = ActuatorFunction, .kind = Choice, .standard = "1" },
+    { .field = 731, .parameter = Trans1ValveType, .kind = Choice, .standard = "1" },
+    { .field = 729, .parameter = Func1IncreaseClose, .kind = Choice },
+    { .field = 730, .parameter = ActuatorSize, .kind = Choice, .standard = "1" },
     { .field = 732,
-        .parameter = 216,
+        .parameter = StrokeLengthValue,
         .kind = Number,
         .standard = "50",
         .check = Whole,
         .usedWhile = IsLinear,
         .unitField = 737 },
     { .field = 737,
-        .parameter = 217,
+        .parameter = StrokeLengthUnitIndex,
         .kind = Choice,
         .standard = "1",
         .usedWhile = IsLinear,

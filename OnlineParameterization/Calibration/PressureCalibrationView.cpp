@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Calibration/PressureCalibrationView.h"
 
 #include "DTM/Foundation/TimeLimits.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DevicePages/UIServices.h"
 #include "UIFramework/Display/Dial.h"
 #include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
@@ -22,6 +23,8 @@ struct SPressureSensor {
     const char* lowerAdvice;
     const char* upperAdvice;
 };
+
+using namespace ParameterId;
 
 namespace {
 
@@ -81,8 +84,6 @@ constexpr struct {
     int decimals;
 } Units[] = { { u"psi", 15, "101.52", 2 }, { u"kpa", 100, "700.0", 0 }, { u"bar", 1, "7.0", 2 } };
 
-enum EParameter : std::uint32_t { ActuatorFunction = 103, PressureBoard = 205, PressureUnit = 255 };
-
 const auto& GetUnit(std::int32_t code) { return Units[code == 0 || code == 1 ? code : 2]; }
 
 }
@@ -96,7 +97,7 @@ CPressureCalibrationView::CPressureCalibrationView(std::int32_t viewId, const SP
                   DeviceCommand::CalibrateCminusUpper, DeviceCommand::CalibrateCminusLower },
               .longest = TimeLimit::Silence })
     , m_refresh(*this)
-    , m_unit(*this, { PressureUnit })
+    , m_unit(*this, { PositionerPressureUnitsIndex })
 {
     for (const SPressureSensor& sensor : Sensors)
         GetFields().Get<COptionButton>(sensor.option).onClick = [this] { ChooseSensor(); };
@@ -130,7 +131,7 @@ void CPressureCalibrationView::Activate()
 
 void CPressureCalibrationView::RequestSetup()
 {
-    for (const std::uint32_t parameter : { PressureUnit, ActuatorFunction, PressureBoard })
+    for (const std::uint32_t parameter : { PositionerPressureUnitsIndex, ActuatorFunction, PressureBoard })
         GetContext().device.RequestRead(parameter);
 }
 
@@ -180,7 +181,7 @@ void CPressureCalibrationView::OnParameter(std::uint32_t parameter)
 {
     if (parameter == PressureBoard)
         TakeBoard();
-    else if (parameter == PressureUnit)
+    else if (parameter == PositionerPressureUnitsIndex)
         TakeUnit();
     else if (parameter == ActuatorFunction)
         GetContext().state.m_doubleActing = GetContext().device.GetValue(parameter) == QStringLiteral("0");

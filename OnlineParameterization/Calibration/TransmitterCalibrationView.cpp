@@ -1,10 +1,12 @@
 #include "OnlineParameterization/Calibration/TransmitterCalibrationView.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/OptionButton.h"
 
 using namespace std::chrono_literals;
+using namespace ParameterId;
 
 namespace {
 
@@ -29,12 +31,12 @@ label   311 232 170 206 100 "Calibration Procedure:\n1. Select to calibrate the 
 )";
 
 // What the transmitter does, as two options each.
-enum EParameter : std::uint32_t { Variable = 207, Direction = 208, Status = 209 };
 constexpr struct {
     std::uint32_t parameter;
     int zero;
     int one;
-} Choices[] = { { Variable, 308, 307 }, { Direction, 791, 796 }, { Status, 306, 305 } };
+} Choices[]
+    = { { TransmitterParameter, 308, 307 }, { TransmitterDirection, 791, 796 }, { TransmitterStatus, 306, 305 } };
 
 }
 
@@ -63,7 +65,7 @@ CTransmitterCalibrationView::CTransmitterCalibrationView(std::int32_t viewId, co
     for (const auto& choice : Choices) {
         for (const int value : { 0, 1 }) {
             GetFields().Get<COptionButton>(value == 0 ? choice.zero : choice.one).onClick = [=, this] {
-                if (choice.parameter == Status)
+                if (choice.parameter == TransmitterStatus)
                     return Switch(
                         value == 0 ? DeviceCommand::TakeTransmitterOffline : DeviceCommand::PutTransmitterOnline);
                 GetContext().device.Write(choice.parameter, QString::number(value));
@@ -89,7 +91,7 @@ void CTransmitterCalibrationView::AskStatus()
     if (m_isSwitching)
         m_orders.Ask();
     else if (!m_isStatusKnown)
-        GetContext().device.RequestRead(Status);
+        GetContext().device.RequestRead(TransmitterStatus);
 }
 
 void CTransmitterCalibrationView::Start(std::uint32_t upper, std::uint32_t lower)
@@ -123,12 +125,12 @@ void CTransmitterCalibrationView::OnReply(const CDeviceCommand::SReply& reply)
         m_step.ShowMessage(QStringLiteral("There is no response from the device"));
     else if (!reply.IsFinished())
         m_step.ShowMessage(QStringLiteral("The device has not taken the command."));
-    GetContext().device.RequestRead(Status);
+    GetContext().device.RequestRead(TransmitterStatus);
 }
 
 void CTransmitterCalibrationView::OnWriteFailed(std::uint32_t parameter)
 {
-    if (parameter != Variable && parameter != Direction)
+    if (parameter != TransmitterParameter && parameter != TransmitterDirection)
         return;
     m_step.ShowMessage(QStringLiteral("The device has not confirmed this value"));
     GetContext().device.RequestRead(parameter);
@@ -136,9 +138,9 @@ void CTransmitterCalibrationView::OnWriteFailed(std::uint32_t parameter)
 
 void CTransmitterCalibrationView::OnParameter(std::uint32_t parameter)
 {
-    if (parameter == Status && m_isSwitching)
+    if (parameter == TransmitterStatus && m_isSwitching)
         return; // it is the former one
-    m_isStatusKnown = m_isStatusKnown || parameter == Status;
+    m_isStatusKnown = m_isStatusKnown || parameter == TransmitterStatus;
     for (const auto& choice : Choices) {
         if (choice.parameter != parameter)
             continue;

@@ -1,8 +1,10 @@
 #include "OnlineParameterization/Configuration/BlockInformationView.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "UIFramework/Display/Grid.h"
 
 using namespace std::chrono_literals;
+using namespace ParameterId;
 
 namespace {
 
@@ -23,38 +25,38 @@ constexpr const char16_t* ValueNames[]
 
 constexpr SParameterField BlockFields[] = {
     // Tag, target and actual mode
-    { .field = Blocks, .parameter = 17, .cell = { 0, 1 } },
-    { .field = Blocks, .parameter = 20, .cell = { 0, 2 } },
-    { .field = Blocks, .parameter = 21, .cell = { 0, 3 } },
-    { .field = Blocks, .parameter = 610, .cell = { 1, 1 } },
-    { .field = Blocks, .parameter = 613, .cell = { 1, 2 } },
-    { .field = Blocks, .parameter = 614, .cell = { 1, 3 } },
-    { .field = Blocks, .parameter = 698, .cell = { 2, 1 } },
-    { .field = Blocks, .parameter = 701, .cell = { 2, 2 } },
-    { .field = Blocks, .parameter = 702, .cell = { 2, 3 } },
-    { .field = Blocks, .parameter = 724, .cell = { 3, 1 } },
-    { .field = Blocks, .parameter = 727, .cell = { 3, 2 } },
-    { .field = Blocks, .parameter = 728, .cell = { 3, 3 } },
-    { .field = Blocks, .parameter = 746, .cell = { 4, 1 } },
-    { .field = Blocks, .parameter = 749, .cell = { 4, 2 } },
-    { .field = Blocks, .parameter = 750, .cell = { 4, 3 } },
-    { .field = Blocks, .parameter = 775, .cell = { 5, 1 } },
-    { .field = Blocks, .parameter = 778, .cell = { 5, 2 } },
-    { .field = Blocks, .parameter = 779, .cell = { 5, 3 } },
-    { .field = Blocks, .parameter = 798, .cell = { 6, 1 } },
-    { .field = Blocks, .parameter = 801, .cell = { 6, 2 } },
-    { .field = Blocks, .parameter = 802, .cell = { 6, 3 } },
+    { .field = Blocks, .parameter = PhysTagDesc, .cell = { 0, 1 } },
+    { .field = Blocks, .parameter = PhysTargetMode, .cell = { 0, 2 } },
+    { .field = Blocks, .parameter = PhysActualMode, .cell = { 0, 3 } },
+    { .field = Blocks, .parameter = Trans1TagDesc, .cell = { 1, 1 } },
+    { .field = Blocks, .parameter = Trans1TargetMode, .cell = { 1, 2 } },
+    { .field = Blocks, .parameter = Trans1ActualMode, .cell = { 1, 3 } },
+    { .field = Blocks, .parameter = Trans2TagDesc, .cell = { 2, 1 } },
+    { .field = Blocks, .parameter = Trans2TargetMode, .cell = { 2, 2 } },
+    { .field = Blocks, .parameter = Trans2ActualMode, .cell = { 2, 3 } },
+    { .field = Blocks, .parameter = Trans3TagDesc, .cell = { 3, 1 } },
+    { .field = Blocks, .parameter = Trans3TargetMode, .cell = { 3, 2 } },
+    { .field = Blocks, .parameter = Trans3ActualMode, .cell = { 3, 3 } },
+    { .field = Blocks, .parameter = Func1TagDesc, .cell = { 4, 1 } },
+    { .field = Blocks, .parameter = Func1TargetMode, .cell = { 4, 2 } },
+    { .field = Blocks, .parameter = Func1ActualMode, .cell = { 4, 3 } },
+    { .field = Blocks, .parameter = Func2TagDesc, .cell = { 5, 1 } },
+    { .field = Blocks, .parameter = Func2TargetMode, .cell = { 5, 2 } },
+    { .field = Blocks, .parameter = Func2ActualMode, .cell = { 5, 3 } },
+    { .field = Blocks, .parameter = Func3TagDesc, .cell = { 6, 1 } },
+    { .field = Blocks, .parameter = Func3TargetMode, .cell = { 6, 2 } },
+    { .field = Blocks, .parameter = Func3ActualMode, .cell = { 6, 3 } },
     // Value and status
-    { .field = Values, .parameter = 468, .cell = { 3, 1 } },
-    { .field = Values, .parameter = 469, .cell = { 3, 2 } },
-    { .field = Values, .parameter = 452, .cell = { 4, 1 } },
-    { .field = Values, .parameter = 453, .cell = { 4, 2 } },
-    { .field = Values, .parameter = 477, .cell = { 5, 1 } },
-    { .field = Values, .parameter = 70, .cell = { 0, 1 } },
-    { .field = Values, .parameter = 72, .cell = { 1, 1 } },
-    { .field = Values, .parameter = 71, .cell = { 2, 1 } },
-    { .field = Values, .parameter = 427, .cell = { 6, 1 } },
-    { .field = Values, .parameter = 428, .cell = { 6, 2 } },
+    { .field = Values, .parameter = Func1PositionDiscreteValue, .cell = { 3, 1 } },
+    { .field = Values, .parameter = Func1PositionDiscreteStatusQuality, .cell = { 3, 2 } },
+    { .field = Values, .parameter = Func1SetpointValue, .cell = { 4, 1 } },
+    { .field = Values, .parameter = Func1SetpointStatusQuality, .cell = { 4, 2 } },
+    { .field = Values, .parameter = Func1OutValue, .cell = { 5, 1 } },
+    { .field = Values, .parameter = Trans1ServoGain1, .cell = { 0, 1 } },
+    { .field = Values, .parameter = Trans1ServoReset1, .cell = { 1, 1 } },
+    { .field = Values, .parameter = Trans1ServoRate1, .cell = { 2, 1 } },
+    { .field = Values, .parameter = Trans2MeasValue, .cell = { 6, 1 } },
+    { .field = Values, .parameter = Trans2MeasValueStatusQuality, .cell = { 6, 2 } },
 };
 
 constexpr SParameterPage BlockPage { BlocksTable, { BlockFields } };

@@ -1,11 +1,15 @@
 #include "OnlineParameterization/Configuration/PositionerView.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DevicePages/PositionerRows.h"
 #include "UIFramework/Widgets/Label.h"
 
+using namespace ParameterId;
+
 namespace {
 
-constexpr std::uint32_t PositionerOrder[] = { 96, 95, 73, 74, 78, 80, 59, 97 };
+constexpr std::uint32_t PositionerOrder[] = { TravelControlLow, TravelControlHigh, Trans1SetpCutoffDec,
+    Trans1SetpCutoffInc, Trans1TravelLimitLowerValue, Trans1TravelLimitUpperValue, Trans1LinType, LanguageCode };
 constexpr SParameterPage PositionerPage { PositionerRows::Table,
     { .fields = PositionerRows::Fields,
         .writeOrder = PositionerOrder,
@@ -29,15 +33,13 @@ void CPositionerView::Activate()
 void CPositionerView::OnParameter(std::uint32_t parameter)
 {
     CParameterView::OnParameter(parameter);
-    constexpr std::uint32_t ActualMode = 750;
-    if (parameter == ActualMode) // for which the header asks
+    if (parameter == Func1ActualMode) // for which the header asks
         ShowService();
 }
 
 void CPositionerView::ShowService()
 {
-    constexpr std::uint32_t Characteristic = 59;
     constexpr int Note = 335;
-    GetParameters().Lock(Characteristic, GetContext().state.m_inService);
+    GetParameters().Lock(Trans1LinType, GetContext().state.m_inService);
     GetFields().Get<CLabel>(Note).setVisible(GetContext().state.m_inService);
 }

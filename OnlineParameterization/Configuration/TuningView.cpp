@@ -1,6 +1,9 @@
 #include "OnlineParameterization/Configuration/TuningView.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "UIFramework/Widgets/Label.h"
+
+using namespace ParameterId;
 
 namespace {
 
@@ -64,19 +67,25 @@ constexpr SParameterField MakePulse(int field, std::uint32_t parameter, const ch
 }
 
 constexpr SParameterField TuningFields[] = {
-    { .field = 689, .parameter = 81, .kind = Number, .standard = "0.00", .check = Range },
-    { .field = 690, .parameter = 82, .kind = Number, .standard = "0.00", .check = Range },
-    { .field = 691, .parameter = 55, .kind = Number, .standard = "1.0", .check = Range },
-    { .field = 695, .parameter = 210, .kind = Position, .items = "Not Installed|Installed" },
-    { .field = 467, .parameter = 211, .kind = Position, .items = "None|Medium|Strong" },
-    { .field = 468, .parameter = 206, .kind = Position, .items = "Off|On" },
-    { .field = P, .parameter = 70, .kind = Number, .standard = "5.00", .check = Range },
-    { .field = I, .parameter = 72, .kind = Number, .standard = "1.00", .check = Range },
-    { .field = D, .parameter = 71, .kind = Number, .standard = "0.05", .check = Range, .minimum = 0, .maximum = 10 },
-    MakePulse(705, 214, "4600"),
-    MakePulse(706, 215, "4600"),
-    MakePulse(703, 212, "6300"),
-    MakePulse(704, 213, "6300"),
+    { .field = 689, .parameter = Trans1TravelRateDec, .kind = Number, .standard = "0.00", .check = Range },
+    { .field = 690, .parameter = Trans1TravelRateInc, .kind = Number, .standard = "0.00", .check = Range },
+    { .field = 691, .parameter = Trans1Deadband, .kind = Number, .standard = "1.0", .check = Range },
+    { .field = 695, .parameter = FailFreeze, .kind = Position, .items = "Not Installed|Installed" },
+    { .field = 467, .parameter = SpringAdjust, .kind = Position, .items = "None|Medium|Strong" },
+    { .field = 468, .parameter = ShootProtection, .kind = Position, .items = "Off|On" },
+    { .field = P, .parameter = Trans1ServoGain1, .kind = Number, .standard = "5.00", .check = Range },
+    { .field = I, .parameter = Trans1ServoReset1, .kind = Number, .standard = "1.00", .check = Range },
+    { .field = D,
+        .parameter = Trans1ServoRate1,
+        .kind = Number,
+        .standard = "0.05",
+        .check = Range,
+        .minimum = 0,
+        .maximum = 10 },
+    MakePulse(705, MinPulseDn1, "4600"),
+    MakePulse(706, MinPulseDn2, "4600"),
+    MakePulse(703, MinPulseUp1, "6300"),
+    MakePulse(704, MinPulseUp2, "6300"),
 };
 
 constexpr SParameterPage TuningPage { TuningTable, { TuningFields } };

@@ -1,8 +1,11 @@
 #include "OnlineParameterization/Configuration/UnitsView.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DevicePages/UnitsRows.h"
 #include "UIFramework/Widgets/ChoiceBox.h"
 #include "UIFramework/Widgets/Label.h"
+
+using namespace ParameterId;
 
 namespace {
 
@@ -10,7 +13,9 @@ constexpr char Frame[] = R"(
 page 447 160
 group    -   6  48 440 108  "Units"
 )";
-constexpr std::uint32_t WriteOrder[] = { 257, 251, 255, 217, 222, 224, 242, 227 };
+constexpr std::uint32_t WriteOrder[]
+    = { DeviationUnitsIndex, TemperatureUnitsIndex, PositionerPressureUnitsIndex, StrokeLengthUnitIndex,
+          ActDeadVolumeUnitsIndex, ActActiveAreaUnitsIndex, ValveStemDiameterUnitsIndex, ActSpringRangeUnitsIndex };
 constexpr SParameterPage Page { { Frame, UnitsRows::Table, UnitsRows::FifthLine }, { UnitsRows::Fields, WriteOrder } };
 
 }

@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Dashboard/DashboardView.h"
 
 #include "DTMSpecific/Parameters/BlockMode.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DevicePages/UIServices.h"
 #include "OnlineParameterization/Dashboard/DashboardFields.h"
 #include "UIFramework/Display/HealthBar.h"
@@ -87,12 +88,13 @@ dial    57 357 230  82  73  hidden TT_DB_ANGULAR_GUAGE_PRESSURE_BALANCED
 label   58 170 254 208  10  "PRESSURE SENSORS NOT AVAILABLE" centre hidden
 )";
 
-enum EParameter : std::uint32_t { TemperatureValue = 250, TemperatureUnit = 251, TargetMode = 749, ActualMode = 750 };
-
 // One parameter of each record of the device: the others come with it. The header asks for the alarms.
-constexpr std::uint32_t Pressures = 252;
-constexpr std::uint32_t Motion[] = { 257, 216, 217, TargetMode, ActualMode, 87, 458, 477, 452 };
-constexpr std::uint32_t Condition[] = { 325, 103, 205, TemperatureUnit };
+constexpr std::uint32_t Motion[]
+    = { ParameterId::DeviationUnitsIndex, ParameterId::StrokeLengthValue, ParameterId::StrokeLengthUnitIndex,
+          ParameterId::Func1TargetMode, ParameterId::Func1ActualMode, ParameterId::Trans1FeedbackValue,
+          ParameterId::Func1ReadbackValue, ParameterId::Func1OutValue, ParameterId::Func1SetpointValue };
+constexpr std::uint32_t Condition[] = { ParameterId::HealthStatus0, ParameterId::ActuatorFunction,
+    ParameterId::PressureBoard, ParameterId::TemperatureUnitsIndex };
 
 }
 
@@ -115,9 +117,9 @@ CDashboardView::CDashboardView(std::int32_t viewId, const SPageContext& context)
         GetFields().Get<CHealthBar>(HealthBars + 10 * row + 2).SetGrade(CHealthBar::EGrade::Alarm);
     }
     GetFields().Get<CThermometer>(Thermometer).Set({ .value = std::numeric_limits<double>::quiet_NaN() });
-    GetFields().SetSource({ Thermometer, TemperatureBox }, TemperatureUnit);
-    GetFields().SetSource({ TargetModeText }, TargetMode);
-    GetFields().SetSource({ ModeMarks, ModeMarks + 1, ModeMarks + 2, ActualModeText }, ActualMode);
+    GetFields().SetSource({ Thermometer, TemperatureBox }, ParameterId::TemperatureUnitsIndex);
+    GetFields().SetSource({ TargetModeText }, ParameterId::Func1TargetMode);
+    GetFields().SetSource({ ModeMarks, ModeMarks + 1, ModeMarks + 2, ActualModeText }, ParameterId::Func1ActualMode);
     m_message.onShow = [this] {
         m_messageEnd.CallEach(10s, [this] {
             if (m_order.IsRunning()) // of which it speaks
@@ -141,7 +143,7 @@ void CDashboardView::Activate()
 {
     CDeviceView::Activate();
     m_message.Clear();
-    if (!GetContext().answers.IsOld(TemperatureUnit)) // others have read it
+    if (!GetContext().answers.IsOld(ParameterId::TemperatureUnitsIndex)) // others have read it
         ShowTemperature();
     RefreshControls();
     m_motion.CallEachWhileVisible(5s, [this] { RequestMotion(); });
@@ -165,7 +167,7 @@ void CDashboardView::RequestMotion()
 {
     const SPageContext& context = GetContext();
     if (context.state.m_pressureSensorsFitted)
-        context.device.RequestRead(Pressures);
+        context.device.RequestRead(ParameterId::SupplyPressureValue);
     for (const std::uint32_t parameter : Motion)
         context.device.RequestRead(parameter);
 }
@@ -178,15 +180,15 @@ void CDashboardView::RequestCondition()
 
 void CDashboardView::OnParameter(std::uint32_t parameter)
 {
-    if (parameter == TemperatureUnit) // the last one of its record
+    if (parameter == ParameterId::TemperatureUnitsIndex) // the last one of its record
         ShowTemperature();
 }
 
 void CDashboardView::ShowTemperature()
 {
     const CDeviceUIState& state = GetContext().state;
-    const auto& temperature = GetContext().device.Describe<CNumericParameterDescriptor>(TemperatureValue);
-    const auto value = ReadNumber(GetContext().device, TemperatureValue);
+    const auto& temperature = GetContext().device.Describe<CNumericParameterDescriptor>(ParameterId::TemperatureValue);
+    const auto value = ReadNumber(GetContext().device, ParameterId::TemperatureValue);
     auto& box = GetFields().Get<CValueBox>(TemperatureBox);
     box.SetValue(value);
     box.SetUnit(state.m_temperatureUnitText);

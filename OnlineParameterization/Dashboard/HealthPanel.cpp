@@ -1,17 +1,18 @@
 #include "OnlineParameterization/Dashboard/HealthPanel.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/AlarmInformation.h"
 #include "OnlineParameterization/Dashboard/DashboardFields.h"
 #include "Platform/Text/Variant.h"
 #include "UIFramework/Display/HealthBar.h"
 #include "UIFramework/Widgets/Button.h"
 
+using namespace ParameterId;
+
 namespace {
 
 // Of valve, actuator, positioner and control; the alarm behind each follows it.
-constexpr std::uint32_t HealthValues[] = { 329, 331, 325, 327 };
-constexpr std::uint32_t FirstOfRecord = 325;
-constexpr std::uint32_t LastOfRecord = 332;
+constexpr std::uint32_t HealthValues[] = { HealthStatus0 + 4, HealthStatus0 + 6, HealthStatus0, HealthStatus0 + 2 };
 
 }
 
@@ -20,20 +21,20 @@ CHealthPanel::CHealthPanel(CDeviceView& page)
 {
     for (int row = 0; const std::uint32_t parameter : HealthValues) {
         const int bars = HealthBars + 10 * row;
-        GetFields().SetSource({ bars, bars + 1, bars + 2 }, FirstOfRecord); // for which the page asks
+        GetFields().SetSource({ bars, bars + 1, bars + 2 }, HealthStatus0); // for which the page asks
         GetFields().Get<CButton>(HealthInfo + 10 * row++).onClick = [this, parameter] { ShowCause(parameter + 1); };
     }
 }
 
 void CHealthPanel::OnActivate()
 {
-    if (!GetContext().answers.IsOld(FirstOfRecord)) // others have read it
+    if (!GetContext().answers.IsOld(HealthStatus0)) // others have read it
         ShowAll();
 }
 
 void CHealthPanel::OnParameter(std::uint32_t parameter)
 {
-    if (parameter == LastOfRecord) // all have come with it
+    if (parameter == HealthStatus0 + 7) // all have come with it
         ShowAll();
 }
 

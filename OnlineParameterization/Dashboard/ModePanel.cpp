@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Dashboard/ModePanel.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/Dashboard/DashboardFields.h"
 #include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
 #include "UIFramework/Widgets/Label.h"
@@ -7,9 +8,9 @@
 
 #include <algorithm>
 
-namespace {
+using namespace ParameterId;
 
-enum EParameter : std::uint32_t { TargetMode = 749, ActualMode = 750 };
+namespace {
 
 constexpr BlockMode::EBlockMode Modes[] = { BlockMode::Manual, BlockMode::LocalOverride, BlockMode::Automatic };
 
@@ -48,10 +49,10 @@ void CModePanel::Pick(std::uint32_t mode)
     // Out of service the choice waits for the way back.
     if (GetContext().state.m_inService && GetContext().device.IsEditAllowed()) {
         const QString refusal = m_order.Write(
-            { { TargetMode, QString::number(mode) } }, [this](CTimelyWrite::EEnd end) { OnWriteEnd(end); });
+            { { Func1TargetMode, QString::number(mode) } }, [this](CTimelyWrite::EEnd end) { OnWriteEnd(end); });
         if (refusal.isEmpty()) {
             m_message.Show(CPageMessage::EKind::Note, QStringLiteral("The mode is being written."));
-            GetContext().device.RequestRead(ActualMode); // after the write
+            GetContext().device.RequestRead(Func1ActualMode); // after the write
         } else {
             m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The mode was not written: %1"), { refusal });
         }
@@ -76,17 +77,17 @@ void CModePanel::OnWriteEnd(CTimelyWrite::EEnd end)
 void CModePanel::OnActivate()
 {
     m_reported = 0; // may have changed meanwhile
-    if (!GetContext().answers.IsOld(ActualMode)) // others have read it
-        ShowCurrent(GetContext().device.GetValue(ActualMode).toUInt());
+    if (!GetContext().answers.IsOld(Func1ActualMode)) // others have read it
+        ShowCurrent(GetContext().device.GetValue(Func1ActualMode).toUInt());
 }
 
 void CModePanel::OnParameter(std::uint32_t parameter)
 {
-    if (parameter != TargetMode && parameter != ActualMode)
+    if (parameter != Func1TargetMode && parameter != Func1ActualMode)
         return;
     ShowTexts();
-    if (parameter == ActualMode)
-        OnReported(GetContext().device.GetValue(ActualMode).toUInt());
+    if (parameter == Func1ActualMode)
+        OnReported(GetContext().device.GetValue(Func1ActualMode).toUInt());
 }
 
 void CModePanel::OnReported(std::uint32_t mode)
@@ -124,7 +125,8 @@ void CModePanel::AllowChoice(bool isAllowed)
 
 void CModePanel::ShowTexts()
 {
-    for (const auto& [field, parameter] : { std::pair(TargetModeText, TargetMode), { ActualModeText, ActualMode } }) {
+    for (const auto& [field, parameter] :
+        { std::pair(TargetModeText, Func1TargetMode), { ActualModeText, Func1ActualMode } }) {
         const auto& mode = GetContext().device.Describe<CEnumParameterDescriptor>(parameter);
         GetFields().Get<CLabel>(field).setText(mode.GetCaption(mode.GetValue().toUInt()));
     }

@@ -1,20 +1,15 @@
 #include "OnlineParameterization/Dashboard/PressurePanel.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/Dashboard/DashboardFields.h"
 #include "UIFramework/Display/Dial.h"
 
 #include <cmath>
 
+using namespace ParameterId;
+
 namespace {
 
-enum EParameter : std::uint32_t {
-    ActuatorFunction = 103,
-    PressureBoard = 205,
-    Supply = 252,
-    FirstChamber = 253,
-    SecondChamber = 254,
-    PressureUnit = 255
-};
 enum EPressureUnit { Psi = 0, Kilopascal = 1 };
 constexpr int DialCount = 4;
 
@@ -37,13 +32,13 @@ CPressurePanel::CPressurePanel(CDeviceView& page)
     : CPagePart(page)
 {
     for (int index = 0; index < DialCount; ++index)
-        GetFields().SetSource({ PressureDials + index }, Supply); // all come with it
+        GetFields().SetSource({ PressureDials + index }, SupplyPressureValue); // all come with it
 }
 
 void CPressurePanel::OnParameter(std::uint32_t parameter)
 {
     // The unit is the last one of the record that has the pressures.
-    if (parameter == PressureUnit || parameter == PressureBoard || parameter == ActuatorFunction)
+    if (parameter == PositionerPressureUnitsIndex || parameter == PressureBoard || parameter == ActuatorFunction)
         Show();
 }
 
@@ -65,9 +60,9 @@ void CPressurePanel::Show()
     const auto show = [&](int index, std::optional<double> value, bool isDifference = false) {
         GetFields().Get<CDial>(PressureDials + index).Set(MakeDial(state, value, isDifference));
     };
-    const auto first = read(FirstChamber);
-    const auto second = state.m_springReturn ? std::nullopt : read(SecondChamber);
-    show(0, read(Supply));
+    const auto first = read(CplusPressureValue);
+    const auto second = state.m_springReturn ? std::nullopt : read(CminusPressureValue);
+    show(0, read(SupplyPressureValue));
     show(1, first);
     show(2, second);
     show(3, first && second ? std::optional(*first - *second) : std::nullopt, true);

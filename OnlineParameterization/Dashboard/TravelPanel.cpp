@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Dashboard/TravelPanel.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/Dashboard/DashboardFields.h"
 #include "UIFramework/Display/TravelBar.h"
 #include "UIFramework/Display/ValueBox.h"
@@ -8,33 +9,23 @@
 
 #include <limits>
 
-namespace {
+using namespace ParameterId;
 
-enum EParameter : std::uint32_t {
-    FeedbackOutOfService = 87,
-    StrokeLength = 216,
-    StrokeUnit = 217,
-    Deviation = 256,
-    TravelUnit = 257,
-    Setpoint = 452,
-    Feedback = 458,
-    Output = 477,
-    OutputQuality = 478
-};
+namespace {
 
 }
 
 CTravelPanel::CTravelPanel(CDeviceView& page, CPageMessage& message, CTimelyWrite& order)
     : CPagePart(page)
     , m_message(message)
-    , m_scale(page, { TravelUnit, StrokeLength, StrokeUnit })
+    , m_scale(page, { DeviationUnitsIndex, StrokeLengthValue, StrokeLengthUnitIndex })
     , m_order(order)
 {
     m_scale.onChange = [this] { AllowEntry(m_isEntryAllowed); };
     auto& bar = GetFields().Get<CTravelBar>(SetpointBar);
     auto& box = GetFields().Get<CValueBox>(SetpointBox);
     GetFields().Get<CValueBox>(DeviationBox).SetFontSize(16);
-    GetFields().SetSource({ DeviationBox }, TravelUnit); // with which it comes
+    GetFields().SetSource({ DeviationBox }, DeviationUnitsIndex); // with which it comes
     bar.Set({ .value = std::numeric_limits<double>::quiet_NaN(), .isSetpoint = true });
     GetFields().Get<CTravelBar>(PositionBar).SetValue(std::numeric_limits<double>::quiet_NaN());
     bar.onDrag = [&box](double travel) { box.SetValue(travel); };
@@ -60,21 +51,21 @@ void CTravelPanel::OnActivate()
 void CTravelPanel::OnParameter(std::uint32_t parameter)
 {
     switch (parameter) {
-    case StrokeLength:
-    case StrokeUnit:
+    case StrokeLengthValue:
+    case StrokeLengthUnitIndex:
         if (GetContext().state.m_travelFullScale > 0)
             ApplyUnit();
         break;
-    case TravelUnit: // comes with the deviation
+    case DeviationUnitsIndex: // comes with the deviation
         ApplyUnit();
         ShowDeviation();
         break;
-    case Feedback:
-    case FeedbackOutOfService:
+    case Func1ReadbackValue:
+    case Trans1FeedbackValue:
         ShowPosition();
         break;
-    case Output:
-    case Setpoint:
+    case Func1OutValue:
+    case Func1SetpointValue:
         ShowSetpoint();
         break;
     default:
@@ -153,7 +144,7 @@ void CTravelPanel::ShowSetpoint()
     auto& bar = GetFields().Get<CTravelBar>(SetpointBar);
     if (bar.IsDragged())
         return;
-    const EParameter source = m_isAutomatic ? Setpoint : Output;
+    const std::uint32_t source = m_isAutomatic ? Func1SetpointValue : Func1OutValue;
     GetFields().SetSource({ SetpointBar, SetpointBox }, source);
     const auto travel = ReadTravel(source);
     bar.SetValue(travel.value_or(std::numeric_limits<double>::quiet_NaN()));
@@ -162,14 +153,14 @@ void CTravelPanel::ShowSetpoint()
 
 void CTravelPanel::ShowPosition()
 {
-    const EParameter source = GetContext().state.m_inService ? Feedback : FeedbackOutOfService;
+    const std::uint32_t source = GetContext().state.m_inService ? Func1ReadbackValue : Trans1FeedbackValue;
     GetFields().SetSource({ PositionBar, PositionBox }, source);
     const auto travel = ReadTravel(source);
     GetFields().Get<CTravelBar>(PositionBar).SetValue(travel.value_or(std::numeric_limits<double>::quiet_NaN()));
     GetFields().Get<CValueBox>(PositionBox).SetValue(travel);
 }
 
-void CTravelPanel::ShowDeviation() { GetFields().Get<CValueBox>(DeviationBox).SetValue(ReadTravel(Deviation)); }
+void CTravelPanel::ShowDeviation() { GetFields().Get<CValueBox>(DeviationBox).SetValue(ReadTravel(DeviationValue)); }
 
 // Entry
 
@@ -180,9 +171,9 @@ void CTravelPanel::WriteSetpoint(double travel)
     constexpr auto Good = "32";
     const double percent = travel / GetContext().state.m_travelFullScale * 100;
     const QString setpoint = Format(travel);
-    const QString refusal
-        = m_order.Write({ { Output, QString::number(percent, 'g', 9) }, { OutputQuality, QString::fromLatin1(Good) } },
-            [this, setpoint](CTimelyWrite::EEnd end) { OnWriteEnd(end, setpoint); });
+    const QString refusal = m_order.Write(
+        { { Func1OutValue, QString::number(percent, 'g', 9) }, { Func1OutStatusQuality, QString::fromLatin1(Good) } },
+        [this, setpoint](CTimelyWrite::EEnd end) { OnWriteEnd(end, setpoint); });
     if (!refusal.isEmpty()) {
         m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The setpoint was not written: %1"), { refusal });
         return ShowSetpoint();
@@ -202,5 +193,5 @@ void CTravelPanel::OnWriteEnd(CTimelyWrite::EEnd end, const QString& setpoint)
     else
         m_message.Show(Failure, QStringLiteral("The device has not confirmed the setpoint."));
     ShowSetpoint();
-    GetContext().device.RequestRead(Output); // it may have taken it all the same, and only its answer was lost
+    GetContext().device.RequestRead(Func1OutValue); // it may have taken it all the same, and only its answer was lost
 }

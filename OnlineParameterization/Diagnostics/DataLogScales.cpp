@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Diagnostics/DataLogScales.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DevicePages/UIServices.h"
 #include "OnlineParameterization/DeviceAccess.h"
 #include "OnlineParameterization/DeviceUIState.h"
@@ -9,9 +10,10 @@
 #include <cmath>
 #include <span>
 
+using namespace ParameterId;
+
 namespace {
 
-enum EParameter : std::uint32_t { TemperatureValue = 250, SupplyPressureValue = 252 };
 constexpr std::int32_t Kilopascal = 1;
 
 constexpr const char* TravelUnits[] = { "%", "mm", "in", "cm", "degree" };

@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Diagnostics/DataLoggerView.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/CheckBox.h"
 #include "UIFramework/Widgets/ChoiceBox.h"
@@ -11,6 +12,7 @@
 #include <span>
 
 using namespace std::chrono_literals;
+using namespace ParameterId;
 
 namespace {
 
@@ -60,19 +62,8 @@ label  593  12 281 148  28  wrapped
 plot   559 168  48 424 396
 )";
 
-enum EParameter : std::uint32_t {
-    PressureBoard = 205,
-    StrokeLength = 216,
-    StrokeUnit = 217,
-    TemperatureUnit = 251,
-    PressureUnit = 255,
-    TravelUnit = 257,
-    FrictionValue = 258,
-    Readback = 458,
-    Output = 477
-};
-constexpr std::uint32_t Settings[]
-    = { PressureBoard, StrokeUnit, StrokeLength, TemperatureUnit, PressureUnit, TravelUnit };
+constexpr std::uint32_t Settings[] = { PressureBoard, StrokeLengthUnitIndex, StrokeLengthValue, TemperatureUnitsIndex,
+    PositionerPressureUnitsIndex, DeviationUnitsIndex };
 constexpr std::size_t SettingsInRun = 2;
 
 // Each value comes with the others of its record; when the last one of them is told, all are there.
@@ -82,14 +73,14 @@ constexpr struct SValue {
     std::uint32_t parameter;
     std::uint32_t record; // by the parameter that is told last
 } Values[] = {
-    { CDataLog::Position, 320, 458, Readback },
-    { CDataLog::Setpoint, 324, 477, Output },
-    { CDataLog::Deviation, 325, 256, TravelUnit },
-    { CDataLog::SupplyPressure, 328, 252, PressureUnit },
-    { CDataLog::CPlusPressure, 326, 253, PressureUnit },
-    { CDataLog::CMinusPressure, 323, 254, PressureUnit },
-    { CDataLog::Temperature, 321, 250, TemperatureUnit },
-    { CDataLog::Friction, 322, 258, FrictionValue },
+    { CDataLog::Position, 320, Func1ReadbackValue, Func1ReadbackValue },
+    { CDataLog::Setpoint, 324, Func1OutValue, Func1OutValue },
+    { CDataLog::Deviation, 325, DeviationValue, DeviationUnitsIndex },
+    { CDataLog::SupplyPressure, 328, SupplyPressureValue, PositionerPressureUnitsIndex },
+    { CDataLog::CPlusPressure, 326, CplusPressureValue, PositionerPressureUnitsIndex },
+    { CDataLog::CMinusPressure, 323, CminusPressureValue, PositionerPressureUnitsIndex },
+    { CDataLog::Temperature, 321, TemperatureValue, TemperatureUnitsIndex },
+    { CDataLog::Friction, 322, FrictionValue, FrictionValue },
 };
 
 constexpr int Intervals[] = { 2, 5, 10, 15, 20, 30, 60 };
@@ -190,7 +181,7 @@ void CDataLoggerView::OnStart()
 void CDataLoggerView::ExpectValues()
 {
     for (const SValue& value : Values) {
-        if (value.record != PressureUnit || GetContext().state.m_pressureSensorsFitted)
+        if (value.record != PositionerPressureUnitsIndex || GetContext().state.m_pressureSensorsFitted)
             m_awaited.insert(value.record);
     }
 }
@@ -318,7 +309,7 @@ bool CDataLoggerView::HasPressures() const { return GetContext().state.m_pressur
 void CDataLoggerView::ShowSensors()
 {
     for (const SValue& value : Values) {
-        if (value.record == PressureUnit && !HasPressures())
+        if (value.record == PositionerPressureUnitsIndex && !HasPressures())
             GetFields().Get<CCheckBox>(value.checkBox).setChecked(false);
     }
     ShowChannels();
@@ -352,7 +343,7 @@ void CDataLoggerView::EnableFields()
     bool isAnySelected = false;
     for (const SValue& value : Values) {
         auto& box = GetFields().Get<CCheckBox>(value.checkBox);
-        box.setEnabled(!isObserver && (value.record != PressureUnit || HasPressures()));
+        box.setEnabled(!isObserver && (value.record != PositionerPressureUnitsIndex || HasPressures()));
         isAnySelected |= box.isChecked();
     }
     const auto enable = [&](std::initializer_list<EField> fields, bool isEnabled) {

@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Diagnostics/MultiStepTestView.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "UIFramework/Widgets/ChoiceBox.h"
 #include "UIFramework/Widgets/ListBox.h"
 
@@ -8,13 +9,13 @@
 #include <limits>
 
 using namespace std::chrono_literals;
+using namespace ParameterId;
 
 namespace {
 
 using enum SParameterField::EKind;
 using enum SParameterField::ECheck;
 
-enum ESetting : std::uint32_t { StartPosition = 180, StepSize, StepLength, PreTestTime, WaveCount };
 enum EField { Result = 528, Results = 243 };
 
 constexpr char MultiStepTable[] = R"(
@@ -80,13 +81,14 @@ constexpr SParameterField MakeSetting(
 }
 
 constexpr SParameterField MultiStepFields[] = {
-    MakeSetting(519, StartPosition, "50.0", -20, 120, 0.1),
-    MakeSetting(215, WaveCount, "4", 1, 14, 1),
-    MakeSetting(520, StepSize, "10.0", -20, 120, 0.1),
-    MakeSetting(213, PreTestTime, "2.0", 0, 65, 0.001),
-    MakeSetting(212, StepLength, "2.0", 1, 15, 0.001),
+    MakeSetting(519, StepTestParamsStartPointMs, "50.0", -20, 120, 0.1),
+    MakeSetting(215, StepTestParamsNoOfWavesMs, "4", 1, 14, 1),
+    MakeSetting(520, StepTestParamsAmplitudeMs, "10.0", -20, 120, 0.1),
+    MakeSetting(213, StepTestParamsPreStepTimeMs, "2.0", 0, 65, 0.001),
+    MakeSetting(212, StepTestParamsStepLengthMs, "2.0", 1, 15, 0.001),
 };
-constexpr std::uint32_t MultiStepOrder[] = { StartPosition, StepSize, StepLength, PreTestTime, WaveCount };
+constexpr std::uint32_t MultiStepOrder[] = { StepTestParamsStartPointMs, StepTestParamsAmplitudeMs,
+    StepTestParamsStepLengthMs, StepTestParamsPreStepTimeMs, StepTestParamsNoOfWavesMs };
 
 constexpr SParameterPage MultiStepPage { MultiStepTable, { MultiStepFields, MultiStepOrder } };
 
@@ -117,14 +119,14 @@ CMultiStepTestView::CMultiStepTestView(std::int32_t viewId, const SPageContext& 
 
 CTestView::SPlan CMultiStepTestView::MakePlan() const
 {
-    const double start = GetSetting(StartPosition) / 10;
-    const double length = GetSetting(StepLength) / 1000;
-    const int waves = int(GetSetting(WaveCount));
-    SPlan plan { .setpoints = { { 0, start } }, .recordingStart = GetSetting(PreTestTime) / 1000 };
+    const double start = GetSetting(StepTestParamsStartPointMs) / 10;
+    const double length = GetSetting(StepTestParamsStepLengthMs) / 1000;
+    const int waves = int(GetSetting(StepTestParamsNoOfWavesMs));
+    SPlan plan { .setpoints = { { 0, start } }, .recordingStart = GetSetting(StepTestParamsPreStepTimeMs) / 1000 };
     double time = plan.recordingStart;
     for (int wave = 0; wave < waves; ++wave) {
         const int direction = wave % 2 == 0 ? 1 : -1;
-        const double position = start + direction * (wave / 2 + 1) * GetSetting(StepSize) / 10;
+        const double position = start + direction * (wave / 2 + 1) * GetSetting(StepTestParamsAmplitudeMs) / 10;
         plan.setpoints.insert(plan.setpoints.end(),
             { { time, start }, { time, position }, { time + length, position }, { time + length, start } });
         time += 2 * length;
@@ -167,9 +169,9 @@ void CMultiStepTestView::OnVectors(const CFrameUpload::SFrame& frame)
 
 void CMultiStepTestView::OnResults()
 {
-    const double start = GetSetting(StartPosition) / 10;
-    const double middle = GetSetting(StepLength) / 1000 / 2;
-    const double distance = GetSetting(StepSize) > 0 ? 5 : -5;
+    const double start = GetSetting(StepTestParamsStartPointMs) / 10;
+    const double middle = GetSetting(StepTestParamsStepLengthMs) / 1000 / 2;
+    const double distance = GetSetting(StepTestParamsAmplitudeMs) > 0 ? 5 : -5;
     int number = 0;
     for (const double time : GetStepTimes()) {
         const bool isFirstWay = number / 2 % 2 == 0; // there and back; the number stands on the other side

@@ -1,22 +1,14 @@
 #include "OnlineParameterization/Diagnostics/RampTestView.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
+
 using namespace std::chrono_literals;
+using namespace ParameterId;
 
 namespace {
 
 using enum SParameterField::EKind;
 using enum SParameterField::ECheck;
-
-enum ESetting : std::uint32_t {
-    RampType = 185,
-    StartPoint,
-    Duration,
-    FirstBreakPoint,
-    SecondBreakPoint,
-    EndPoint,
-    PreTime,
-    PauseTime
-};
 
 constexpr char RampTable[] = R"(
 page 598 447
@@ -75,7 +67,8 @@ constexpr SParameterField MakePosition(int field, std::uint32_t parameter, const
         .kind = Number,
         .standard = standard,
         .check = Range,
-        .usedWhile = parameter == SecondBreakPoint ? SParameterField::SUse { RampType, 1 } : SParameterField::SUse {},
+        .usedWhile = parameter == RampTestParamsBreakPoint2 ? SParameterField::SUse { RampTestParamsRampType, 1 }
+                                                            : SParameterField::SUse {},
         .applyButton = CTestView::ApplyButton,
         .minimum = -20,
         .maximum = 120,
@@ -102,21 +95,22 @@ constexpr SParameterField MakeTime(
 
 constexpr SParameterField RampFields[] = {
     { .field = 466,
-        .parameter = RampType,
+        .parameter = RampTestParamsRampType,
         .kind = Position,
         .standard = "1",
         .applyButton = CTestView::ApplyButton,
         .items = "One way|Round trip" },
-    MakePosition(542, StartPoint, "50.0"),
-    MakeTime(545, Duration, "20.0", 1, 65),
-    MakePosition(540, FirstBreakPoint, "70.0"),
-    MakePosition(541, SecondBreakPoint, "30.0"),
-    MakePosition(543, EndPoint, "50.0"),
-    MakeTime(555, PreTime, "5.0", 0, 65),
-    MakeTime(554, PauseTime, "2.0", 0, 40),
+    MakePosition(542, RampTestParamsStartPoint, "50.0"),
+    MakeTime(545, RampTestParamsTimeWidth, "20.0", 1, 65),
+    MakePosition(540, RampTestParamsBreakPoint1, "70.0"),
+    MakePosition(541, RampTestParamsBreakPoint2, "30.0"),
+    MakePosition(543, RampTestParamsEnd, "50.0"),
+    MakeTime(555, RampTestParamsPreRampTime, "5.0", 0, 65),
+    MakeTime(554, RampTestParamsPauseTime, "2.0", 0, 40),
 };
 constexpr std::uint32_t RampOrder[]
-    = { RampType, StartPoint, EndPoint, Duration, FirstBreakPoint, PreTime, PauseTime, SecondBreakPoint };
+    = { RampTestParamsRampType, RampTestParamsStartPoint, RampTestParamsEnd, RampTestParamsTimeWidth,
+          RampTestParamsBreakPoint1, RampTestParamsPreRampTime, RampTestParamsPauseTime, RampTestParamsBreakPoint2 };
 
 constexpr SParameterPage RampPage { RampTable, { RampFields, RampOrder } };
 
@@ -132,7 +126,7 @@ CRampTestView::CRampTestView(std::int32_t viewId, const SPageContext& context)
 {
 }
 
-bool CRampTestView::IsRoundTrip() const { return GetSetting(RampType) == 1; }
+bool CRampTestView::IsRoundTrip() const { return GetSetting(RampTestParamsRampType) == 1; }
 
 std::uint32_t CRampTestView::ChooseCommand() const
 {
@@ -141,21 +135,22 @@ std::uint32_t CRampTestView::ChooseCommand() const
 
 CTestView::SPlan CRampTestView::MakePlan() const
 {
-    const auto getPosition = [this](ESetting setting) { return GetSetting(setting) / 10; };
-    const auto getTime = [this](ESetting setting) { return GetSetting(setting) / 1000; };
-    const double start = getPosition(StartPoint);
-    const double pause = getTime(PauseTime);
-    std::vector<double> stops { getPosition(FirstBreakPoint) };
+    const auto getPosition = [this](std::uint32_t setting) { return GetSetting(setting) / 10; };
+    const auto getTime = [this](std::uint32_t setting) { return GetSetting(setting) / 1000; };
+    const double start = getPosition(RampTestParamsStartPoint);
+    const double pause = getTime(RampTestParamsPauseTime);
+    std::vector<double> stops { getPosition(RampTestParamsBreakPoint1) };
     if (IsRoundTrip())
-        stops.insert(stops.end(), { start, getPosition(SecondBreakPoint) });
-    stops.push_back(getPosition(EndPoint));
+        stops.insert(stops.end(), { start, getPosition(RampTestParamsBreakPoint2) });
+    stops.push_back(getPosition(RampTestParamsEnd));
 
-    SPlan plan { .setpoints = { { 0, start }, { getTime(PreTime), start } }, .recordingStart = getTime(PreTime) };
+    SPlan plan { .setpoints = { { 0, start }, { getTime(RampTestParamsPreRampTime), start } },
+        .recordingStart = getTime(RampTestParamsPreRampTime) };
     for (const double stop : stops) {
-        const double arrival = plan.setpoints.back().x() + getTime(Duration) / double(stops.size());
+        const double arrival = plan.setpoints.back().x() + getTime(RampTestParamsTimeWidth) / double(stops.size());
         plan.setpoints.insert(plan.setpoints.end(), { { arrival, stop }, { arrival + pause, stop } });
     }
-    plan.recordedTime = getTime(Duration) + double(stops.size() - 1) * pause;
+    plan.recordedTime = getTime(RampTestParamsTimeWidth) + double(stops.size() - 1) * pause;
     plan.axisEnd = plan.recordingStart + plan.recordedTime + 4;
     return plan;
 }

@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Diagnostics/StrokeTestView.h"
 
 #include "DTM/Foundation/TimeLimits.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/ListBox.h"
@@ -8,6 +9,7 @@
 #include <algorithm>
 
 using namespace std::chrono_literals;
+using namespace ParameterId;
 
 namespace {
 
@@ -22,15 +24,6 @@ enum EField {
     StopUploadButton,
     AutomaticList = 243,
     Warning = 633
-};
-enum ESetting : std::uint32_t {
-    TestMode = 193,
-    TestType,
-    SetpointChange,
-    TimeInterval,
-    WaitingTime,
-    PauseTime,
-    ValvePosition = 458
 };
 
 constexpr char StrokeTable[] = R"(
@@ -99,7 +92,8 @@ constexpr SParameterField MakeStrokeNumber(
         .kind = Number,
         .standard = standard,
         .check = Range,
-        .usedWhile = parameter == TimeInterval ? SParameterField::SUse { TestMode, 1 } : SParameterField::SUse {},
+        .usedWhile
+        = parameter == PstParamsTimeInterval ? SParameterField::SUse { PstParamsPstMode, 1 } : SParameterField::SUse {},
         .applyButton = CTestView::ApplyButton,
         .minimum = limits.minimum,
         .maximum = limits.maximum,
@@ -110,24 +104,25 @@ constexpr SParameterField MakeStrokeNumber(
 
 constexpr SParameterField StrokeFields[] = {
     { .field = 466,
-        .parameter = TestType,
+        .parameter = PstParamsPstType,
         .kind = Position,
         .standard = "1",
         .applyButton = CTestView::ApplyButton,
         .items = "Step|Ramp" },
     { .field = Mode,
-        .parameter = TestMode,
+        .parameter = PstParamsPstMode,
         .kind = Position,
         .standard = "0",
         .applyButton = CTestView::ApplyButton,
         .items = "Manual|Automatic" },
-    { .parameter = ValvePosition, .applyButton = CTestView::ApplyButton },
-    MakeStrokeNumber(572, SetpointChange, "-30.0", { -30, 30 }, 0.1),
-    MakeStrokeNumber(571, TimeInterval, "100", { 1, 11000 }, 1),
-    MakeStrokeNumber(573, WaitingTime, "5.0", { 1, 60 }, 0.001),
-    MakeStrokeNumber(576, PauseTime, "0.0", { 0, 60 }, 0.001),
+    { .parameter = Func1ReadbackValue, .applyButton = CTestView::ApplyButton },
+    MakeStrokeNumber(572, PstParamsSetpointChange, "-30.0", { -30, 30 }, 0.1),
+    MakeStrokeNumber(571, PstParamsTimeInterval, "100", { 1, 11000 }, 1),
+    MakeStrokeNumber(573, PstParamsMaxWaitTime, "5.0", { 1, 60 }, 0.001),
+    MakeStrokeNumber(576, PstParamsPauseTime, "0.0", { 0, 60 }, 0.001),
 };
-constexpr std::uint32_t StrokeOrder[] = { TestMode, TestType, SetpointChange, TimeInterval, WaitingTime, PauseTime };
+constexpr std::uint32_t StrokeOrder[] = { PstParamsPstMode, PstParamsPstType, PstParamsSetpointChange,
+    PstParamsTimeInterval, PstParamsMaxWaitTime, PstParamsPauseTime };
 
 constexpr SParameterPage StrokePage { StrokeTable, { StrokeFields, StrokeOrder } };
 
@@ -159,21 +154,21 @@ CStrokeTestView::CStrokeTestView(std::int32_t viewId, const SPageContext& contex
 
 // What it should look like
 
-bool CStrokeTestView::IsRamp() const { return GetSetting(TestType) != 0; }
+bool CStrokeTestView::IsRamp() const { return GetSetting(PstParamsPstType) != 0; }
 
 // A step that has a pause lasts as long as that.
 double CStrokeTestView::GetWaitingTime() const
 {
-    const double pause = GetSetting(PauseTime);
-    return (IsRamp() || pause == 0 ? GetSetting(WaitingTime) : pause) / 1000;
+    const double pause = GetSetting(PstParamsPauseTime);
+    return (IsRamp() || pause == 0 ? GetSetting(PstParamsMaxWaitTime) : pause) / 1000;
 }
 
 CTestView::SPlan CStrokeTestView::MakePlan() const
 {
-    const double start = m_startPosition.value_or(GetSetting(ValvePosition));
-    const double end = start + GetSetting(SetpointChange) / 10;
+    const double start = m_startPosition.value_or(GetSetting(Func1ReadbackValue));
+    const double end = start + GetSetting(PstParamsSetpointChange) / 10;
     const double wait = GetWaitingTime();
-    const double pause = GetSetting(PauseTime) / 1000;
+    const double pause = GetSetting(PstParamsPauseTime) / 1000;
     SPlan plan;
     if (IsRamp())
         plan.setpoints = { { 0, start }, { wait / 2, end }, { wait / 2 + pause, end }, { wait + pause, start },
@@ -271,7 +266,7 @@ void CStrokeTestView::StopAutomatic()
     GetParameters().TakeBack(); // else the next click could switch it on again
     ForgetOutcome();
     m_isStopping = true;
-    GetContext().device.Write(TestMode, QStringLiteral("0"));
+    GetContext().device.Write(PstParamsPstMode, QStringLiteral("0"));
     ReadLater(ApplyButton); // which tells whether it is off
 }
 
@@ -287,10 +282,10 @@ void CStrokeTestView::OnApplied()
 // At once, whatever else the device has not told yet: the user may want to abort it.
 void CStrokeTestView::OnParameter(std::uint32_t parameter)
 {
-    const auto isEntry = [this] { return m_isStopping && !GetContext().device.IsWritten(TestMode); };
-    const bool isNews = parameter == TestMode && !isEntry();
+    const auto isEntry = [this] { return m_isStopping && !GetContext().device.IsWritten(PstParamsPstMode); };
+    const bool isNews = parameter == PstParamsPstMode && !isEntry();
     if (isNews)
-        m_isAutomatic = GetSetting(TestMode) != 0;
+        m_isAutomatic = GetSetting(PstParamsPstMode) != 0;
     CTestView::OnParameter(parameter);
     if (isNews)
         UpdateEditability();
@@ -361,10 +356,10 @@ QStringList CStrokeTestView::ListAutomatic() const
     const auto describe = [&](const char* name, double value, const char* unit) {
         return translate(name).leftJustified(Column) + QString::number(value, 'f', 1) + QLatin1String(unit);
     };
-    QStringList lines { describe("Time interval:", GetSetting(TimeInterval), " h"),
-        describe("Setpoint change:", GetSetting(SetpointChange) / 10, " %"),
+    QStringList lines { describe("Time interval:", GetSetting(PstParamsTimeInterval), " h"),
+        describe("Setpoint change:", GetSetting(PstParamsSetpointChange) / 10, " %"),
         describe("Max waiting time:", GetWaitingTime(), " s"),
-        describe("Pause time:", GetSetting(PauseTime) / 1000, " s"),
+        describe("Pause time:", GetSetting(PstParamsPauseTime) / 1000, " s"),
         translate("PST Type:").leftJustified(Column) + translate(IsRamp() ? "Ramp" : "Step"),
         translate("Automatic PST enabled") };
     if (GetTest().IsRunning())

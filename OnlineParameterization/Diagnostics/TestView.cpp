@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Diagnostics/TestView.h"
 
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/ControlFace.h"
 #include "UIFramework/Display/Lamp.h"
 #include "UIFramework/Widgets/Button.h"
@@ -17,7 +18,6 @@ using EState = CDeviceProcedure::EState;
 
 namespace {
 
-constexpr std::uint32_t ActualMode = 750;
 constexpr int MostFrames = 256; // they tell their number in a byte
 constexpr double SamplesPerSecond = 10;
 constexpr char UploadAborted[] = "Results upload aborted by user";
@@ -114,7 +114,7 @@ void CTestView::UpdateEditability()
 void CTestView::OnParameter(std::uint32_t parameter)
 {
     CParameterView::OnParameter(parameter);
-    if (parameter != ActualMode)
+    if (parameter != ParameterId::Func1ActualMode)
         return;
     if (IsServiceRight())
         TakeBackStatus(NotOutOfService);

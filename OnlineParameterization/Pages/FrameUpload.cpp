@@ -1,12 +1,14 @@
 #include "OnlineParameterization/Pages/FrameUpload.h"
 
 #include "DTM/Foundation/TimeLimits.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
 
 #include <stdexcept>
 
+using namespace ParameterId;
+
 namespace {
 
-constexpr std::uint32_t FirstWord = 262;
 constexpr int MostAttempts = 3;
 constexpr std::size_t MostLost = 3; // in a row: the device has nothing more to say
 constexpr auto LongestCommand = TimeLimit::Write + 3 * TimeLimit::Silence; // behind another one
@@ -72,14 +74,14 @@ void CFrameUpload::Read()
     m_isReading = true;
     m_timer.CallOnce(TimeLimit::Silence, [this] { TryAgain(); });
     for (std::uint32_t word = 0; word < WordCount; ++word)
-        m_device.RequestRead(FirstWord + word);
+        m_device.RequestRead(TestResults0 + word);
 }
 
 void CFrameUpload::OnParameter(std::uint32_t parameter)
 {
-    if (!m_isReading || parameter < FirstWord || parameter >= FirstWord + WordCount)
+    if (!m_isReading || parameter < TestResults0 || parameter >= TestResults0 + WordCount)
         return;
-    const std::size_t word = parameter - FirstWord;
+    const std::size_t word = parameter - TestResults0;
     if (m_received.test(word))
         return;
     m_received.set(word);
@@ -93,7 +95,7 @@ void CFrameUpload::TakeFrame()
 {
     m_isReading = false;
     const auto getWord
-        = [this](std::uint32_t word) { return std::uint16_t(m_device.GetValue(FirstWord + word).toInt()); };
+        = [this](std::uint32_t word) { return std::uint16_t(m_device.GetValue(TestResults0 + word).toInt()); };
     // The first word tells which command and frame this is, the second one whether there are more, and how much is
     // here.
     const std::uint16_t origin = getWord(0);

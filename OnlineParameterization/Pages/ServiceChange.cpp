@@ -3,12 +3,14 @@
 #include "DTM/Foundation/TimeLimits.h"
 #include "DTMSpecific/Parameters/BlockMode.h"
 #include "DTMSpecific/Parameters/DeviceCommands.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Label.h"
 
+using namespace ParameterId;
+
 namespace {
 
-enum EParameter : std::uint32_t { CalibrationStatus = 69, TargetMode = 749, ActualMode = 750 };
 constexpr auto FailureTime = std::chrono::seconds(10);
 constexpr const char* Unchanged = "The device has not changed its mode.";
 constexpr const char* Unconfirmed = "The device has not confirmed the mode."; // and may have changed it
@@ -39,7 +41,7 @@ CServiceChange::CServiceChange(CDeviceView& page, const SFields& fields)
 void CServiceChange::OnActivate()
 {
     m_wasInService = GetContext().state.m_inService;
-    for (const std::uint32_t parameter : { ActualMode, CalibrationStatus })
+    for (const std::uint32_t parameter : { Func1ActualMode, Trans1SelfCalibrationStatus })
         GetContext().device.RequestRead(parameter);
     Refresh();
 }
@@ -47,7 +49,7 @@ void CServiceChange::OnActivate()
 // The valve moves, or waits for air to do so.
 bool CServiceChange::IsCalibrating() const
 {
-    const std::uint32_t status = GetContext().device.GetValue(CalibrationStatus).toUInt();
+    const std::uint32_t status = GetContext().device.GetValue(Trans1SelfCalibrationStatus).toUInt();
     return SelfCalibration::IsAtWork(status) || status == SelfCalibration::AirSupplyLow;
 }
 
@@ -71,7 +73,7 @@ void CServiceChange::Change()
     const bool isWanted = !state.m_inService;
     const std::uint32_t mode = isWanted ? backMode : BlockMode::OutOfService;
     const QString refusal
-        = m_write.Write({ { TargetMode, QString::number(mode) } }, [this, isWanted](CTimelyWrite::EEnd end) {
+        = m_write.Write({ { Func1TargetMode, QString::number(mode) } }, [this, isWanted](CTimelyWrite::EEnd end) {
               if (end != CTimelyWrite::EEnd::Written)
                   return Fail(end == CTimelyWrite::EEnd::Withdrawn ? Unchanged : Unconfirmed);
               if (GetContext().state.m_inService != isWanted)
@@ -80,7 +82,7 @@ void CServiceChange::Change()
           });
     if (!refusal.isEmpty())
         return Fail(Unchanged);
-    GetContext().device.RequestRead(ActualMode); // after the write
+    GetContext().device.RequestRead(Func1ActualMode); // after the write
     OnProgress();
 }
 
@@ -101,12 +103,12 @@ void CServiceChange::OnProgress()
 
 void CServiceChange::OnParameter(std::uint32_t parameter)
 {
-    if (parameter == CalibrationStatus)
+    if (parameter == Trans1SelfCalibrationStatus)
         return Refresh();
-    if (parameter != ActualMode)
+    if (parameter != Func1ActualMode)
         return;
     if (!mayAsk && IsCalibrating())
-        GetContext().device.RequestRead(CalibrationStatus); // nobody else may follow it
+        GetContext().device.RequestRead(Trans1SelfCalibrationStatus); // nobody else may follow it
     const bool isInService = GetContext().state.m_inService;
     if (std::exchange(m_wasInService, isInService) != isInService) {
         m_write.Withdraw();
@@ -148,8 +150,8 @@ void CServiceChange::Refresh()
     label.setText(status);
     // Only the mode itself can be old.
     const bool isMode = !isChanging && !m_failure.IsRunning() && (m_fields.question != 0 || !isAsking);
-    GetFields().SetSource({ m_fields.status }, isMode ? +ActualMode : CPageFields::Now);
-    SetPale(label, isMode && GetContext().answers.IsOld(ActualMode));
+    GetFields().SetSource({ m_fields.status }, isMode ? +Func1ActualMode : CPageFields::Now);
+    SetPale(label, isMode && GetContext().answers.IsOld(Func1ActualMode));
     if (m_fields.question != 0)
         GetFields().Get<CLabel>(m_fields.question).setText(question);
     ShowField(m_fields.yes, isAsking);

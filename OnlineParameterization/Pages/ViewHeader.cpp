@@ -1,6 +1,7 @@
 #include "OnlineParameterization/Pages/ViewHeader.h"
 
 #include "DTMSpecific/Parameters/BlockMode.h"
+#include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/AlarmInformation.h"
 #include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Display/Lamp.h"
@@ -41,8 +42,6 @@ button  9 327 26  50 15  "Dashboard" TT_COM_BN_DASHBOARD
 button 10 389 26  50 15  TT_COM_BN_SOUND
 )";
 
-enum EParameter : std::uint32_t { LatestAlarmId = 172, AlarmsInDevice = 173, ActualMode = 750 };
-
 SPageTable MakeTable(const SPageRow& page, const QSize& size)
 {
     SPageTable table = ReadPageTable(Table);
@@ -77,8 +76,8 @@ CViewHeader::CViewHeader(std::int32_t viewId, QWidget& page, const QSize& size, 
     , m_page(FindPage(GetPages(), viewId).value())
     , m_fields(page, MakeTable(m_page, size), context.controller.GetTextResource())
 {
-    m_fields.SetSource({ AlarmLamp, AlarmCount, LatestAlarm }, AlarmsInDevice);
-    m_fields.SetSource({ Service, Mode }, ActualMode);
+    m_fields.SetSource({ AlarmLamp, AlarmCount, LatestAlarm }, ParameterId::AlarmsInDevice);
+    m_fields.SetSource({ Service, Mode }, ParameterId::Func1ActualMode);
     m_fields.Get<CButton>(EField::Back).onClick = [this] { ShowView(m_context.controller, m_page.parent); };
     m_fields.Get<CButton>(EField::Dashboard).onClick = [this] { ShowView(m_context.controller, DashboardView); };
     m_fields.Get<CButton>(EField::Sound).onClick = [this] { ToggleSound(); };
@@ -90,7 +89,8 @@ CViewHeader::CViewHeader(std::int32_t viewId, QWidget& page, const QSize& size, 
 
 void CViewHeader::Activate()
 {
-    for (const std::uint32_t parameter : { AlarmsInDevice, LatestAlarmId, ActualMode }) {
+    for (const std::uint32_t parameter :
+        { ParameterId::AlarmsInDevice, ParameterId::LatestAlarm, ParameterId::Func1ActualMode }) {
         if (!m_context.answers.IsOld(parameter)) // others have read it while no header was shown
             OnParameter(parameter);
     }
@@ -102,19 +102,19 @@ void CViewHeader::Activate()
 
 void CViewHeader::RequestState()
 {
-    m_context.device.RequestRead(AlarmsInDevice); // the latest one comes with it
+    m_context.device.RequestRead(ParameterId::AlarmsInDevice); // the latest one comes with it
     if (m_page.viewId != DashboardView) // which does it in its own time
-        m_context.device.RequestRead(ActualMode);
+        m_context.device.RequestRead(ParameterId::Func1ActualMode);
 }
 
 void CViewHeader::OnParameter(std::uint32_t parameter)
 {
     const auto read = [&] { return m_context.device.GetValue(parameter).toInt(); };
-    if (parameter == AlarmsInDevice)
+    if (parameter == ParameterId::AlarmsInDevice)
         m_context.state.m_alarmIndication = read();
-    else if (parameter == LatestAlarmId)
+    else if (parameter == ParameterId::LatestAlarm)
         m_context.state.m_alarmText = m_context.alarms.GetAlarm(std::uint32_t(read())).shortDescription;
-    else if (parameter == ActualMode)
+    else if (parameter == ParameterId::Func1ActualMode)
         StoreMode(read());
     Refresh(); // the failure mode is known by the answer to its question
 }
@@ -139,9 +139,9 @@ void CViewHeader::Refresh()
     const CDeviceUIState& state = m_context.state;
     const auto get = [this](EField field) -> CLabel& { return m_fields.Get<CLabel>(field); };
     m_fields.Get<CLamp>(EField::AlarmLamp)
-        .SetState(m_context.answers.IsOld(AlarmsInDevice) ? ELamp::Off
-                : state.m_alarmIndication != 0            ? ELamp::Alarm
-                                                          : ELamp::Good);
+        .SetState(m_context.answers.IsOld(ParameterId::AlarmsInDevice) ? ELamp::Off
+                : state.m_alarmIndication != 0                         ? ELamp::Alarm
+                                                                       : ELamp::Good);
     get(EField::AlarmCount).setText(QString::number(state.m_alarmIndication));
     get(EField::LatestAlarm).setText(state.m_alarmText);
     get(EField::FailureMode).setVisible(state.m_headerIndicatorShown);

@@ -443,8 +443,7 @@ TEST_F(AlarmPagesThreads, TellWhatBecameOfAWriteOnABadBus)
     }
     Choose(category, "Failure");
     applyOnBadBus(EBusFault::DeviceError, NotWritten, NotWritten);
-    applyOnBadBus(
-        EBusFault::AnswersAndRefuses, "Not confirmed: 1 of 1 values. The marked fields tell why.", "Written");
+    applyOnBadBus(EBusFault::AnswersAndRefuses, "Not confirmed: 1 of 1 values. The marked fields tell why.", "Written");
 }
 
 }
