@@ -72,8 +72,9 @@ CCommunicationService::ETransfer CProfibusCommunicationService::TransferReadComm
     if (command == nullptr)
         return ETransfer::NoSuchCommand;
     const CTransaction& transaction = *command->GetTransaction(identifier.transaction);
+    const auto connection = FindNeededConnection(transaction.replyItems, EParameterAction::PreRead);
     ExecutePreReadActions(transaction);
-    return UseDevice(*command, [&](SProfibusAddress address) {
+    return UseDevice(*command, connection, [&](SProfibusAddress address) {
         const _bstr_t response = m_device->ReadFromDevice(address.slot, address.index);
         if (response.empty())
             return ETransfer::NothingMoved;
@@ -90,8 +91,9 @@ CCommunicationService::ETransfer CProfibusCommunicationService::TransferWriteCom
     if (command == nullptr)
         return ETransfer::NoSuchCommand;
     const CTransaction& transaction = *command->GetTransaction(identifier.transaction);
+    const auto connection = FindNeededConnection(transaction.requestItems, EParameterAction::PreWrite);
     ExecuteActions(transaction.requestItems, EParameterAction::PreWrite);
-    return UseDevice(*command, [&](SProfibusAddress address) {
+    return UseDevice(*command, connection, [&](SProfibusAddress address) {
         const _bstr_t record = getRecord();
         if (record.empty())
             return ETransfer::NothingMoved;
@@ -102,9 +104,18 @@ CCommunicationService::ETransfer CProfibusCommunicationService::TransferWriteCom
     });
 }
 
+std::optional<std::uint32_t> CProfibusCommunicationService::FindNeededConnection(
+    const std::vector<CTransactionItem>& items, EParameterAction action) const
+{
+    if (m_device == nullptr || !HasActions(items, action))
+        return {};
+    const std::uint32_t latest = m_device->GetConnectionNumber();
+    return m_device->IsConnected() ? latest : latest + 1;
+}
+
 template <class Body>
 CCommunicationService::ETransfer CProfibusCommunicationService::UseDevice(
-    const CProfibusCommandBlock& command, const Body& body)
+    const CProfibusCommandBlock& command, std::optional<std::uint32_t> neededConnection, const Body& body)
 {
     const bool isWrite = command.IsWriteCommand();
     if (m_device == nullptr) {
@@ -127,6 +138,8 @@ CCommunicationService::ETransfer CProfibusCommunicationService::UseDevice(
             m_device->QuickConnect();
         SetIsCommunicating(true);
         address = ResolveAddress(command);
+        if (neededConnection && m_device->GetConnectionNumber() != *neededConnection)
+            throw CBaseException(HERE, ErrorCode::NoConnection, {});
         const ETransfer result = body(address);
         m_device->GetTrouble().OnAnswer();
         SetIsCommunicating(false);

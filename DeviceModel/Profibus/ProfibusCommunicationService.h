@@ -3,6 +3,8 @@
 #include "DeviceModel/Profibus/ProfibusBlock.h"
 #include "DeviceModel/Services/CommunicationService.h"
 
+#include <optional>
+
 class CProfibusCommandBlock;
 class CProfibusPAIdentificationService;
 class IDTMStatus;
@@ -28,8 +30,14 @@ private:
     // Null, with a log entry, when there is none or one of the other direction.
     const CProfibusCommandBlock* FindCommand(const CCommandIdentifier& identifier, bool isWrite);
     // Owns the device, connects and makes sure of it, then gives the command's address to the body, whose answer is
-    // passed on.
-    template <class Body> ETransfer UseDevice(const CProfibusCommandBlock& command, const Body& body);
+    // passed on. Fails on any other connection than the one that the command needs, if it does.
+    template <class Body>
+    ETransfer UseDevice(
+        const CProfibusCommandBlock& command, std::optional<std::uint32_t> neededConnection, const Body& body);
+    // The one that the actions before a command are about to use: a device that has restarted since has forgotten what
+    // they have selected there. None without actions.
+    std::optional<std::uint32_t> FindNeededConnection(
+        const std::vector<CTransactionItem>& items, EParameterAction action) const;
     SProfibusAddress ResolveAddress(const CProfibusCommandBlock& command);
 
     IDTMStatus& m_status;

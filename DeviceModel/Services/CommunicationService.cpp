@@ -608,6 +608,18 @@ void CCommunicationService::ExecuteActions(const std::vector<CTransactionItem>& 
     }
 }
 
+bool CCommunicationService::HasActions(const std::vector<CTransactionItem>& items, EParameterAction action) const
+{
+    const auto hasAction = [&](const CTransactionItem& item) { return GetActionMethod(item.parameterId, action) != 0; };
+    return m_actionExecutor != nullptr && std::ranges::any_of(items, hasAction);
+}
+
+std::int32_t CCommunicationService::GetActionMethod(std::uint32_t parameterId, EParameterAction action) const
+{
+    const auto* parameter = dynamic_cast<const CPrimitiveParameter*>(m_parameters.GetParameter(parameterId));
+    return parameter != nullptr ? parameter->GetAction(action) : 0;
+}
+
 bool CCommunicationService::ExecuteAction(std::uint32_t parameterId, EParameterAction action)
 {
     if (m_actionExecutor == nullptr)
@@ -616,8 +628,7 @@ bool CCommunicationService::ExecuteAction(std::uint32_t parameterId, EParameterA
         [this, wasExecuting = std::exchange(m_isExecutingAction, true)] { m_isExecutingAction = wasExecuting; });
     bool isDone = true;
     const CBaseException failure = CaptureFailure(HERE, [&] {
-        const auto* parameter = dynamic_cast<const CPrimitiveParameter*>(m_parameters.GetParameter(parameterId));
-        const std::int32_t methodId = parameter != nullptr ? parameter->GetAction(action) : 0;
+        const std::int32_t methodId = GetActionMethod(parameterId, action);
         isDone = methodId == 0 || m_actionExecutor->RunMethod(methodId, {});
     });
     if (failure.HasError())

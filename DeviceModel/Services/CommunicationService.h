@@ -71,6 +71,7 @@ protected:
     // For the derived class: the actions around a command. A failing action throws.
     void ExecutePreReadActions(const CTransaction& transaction);
     void ExecuteActions(const std::vector<CTransactionItem>& items, EParameterAction action);
+    bool HasActions(const std::vector<CTransactionItem>& items, EParameterAction action) const;
     // Tells the controls of a change.
     void SetIsCommunicating(bool isCommunicating);
     // Reports a failure of the bus or of an answer, unless the frame knows of it, then throws.
@@ -119,6 +120,7 @@ private:
     void ReadDependentParameters(std::uint32_t parameterId);
     void ReadUnitParameters(const std::vector<CTransactionItem>& items);
     bool ExecuteAction(std::uint32_t parameterId, EParameterAction action);
+    std::int32_t GetActionMethod(std::uint32_t parameterId, EParameterAction action) const; // 0 without any
     bool IsBusInTrouble() const;
     void ReportFailure(
         std::uint32_t parameterId, const OLECHAR* logText, const OLECHAR* messageKey, bool isKnown = false) const;

@@ -524,7 +524,12 @@ TEST_F(DeviceMethodsThreads, SelectEachPointOfTheCharacteristic)
     // A download keeps the size that it is about to send; without the size the point can be read all the same.
     SetFault("ReadRequest 2/117", EBusFault::DeviceError);
     EXPECT_TRUE(transfer([&] { service.ReadParameter(GetTableX(0)); }));
+    // A device that has restarted since shows another point.
+    SetFault("ReadRequest 2/117", EBusFault::Aborts);
+    EXPECT_FALSE(transfer([&] { service.ReadParameter(GetTableX(0)); }));
+    EXPECT_FALSE(transfer([&] { service.WriteParameter(GetTableX(0), false); }));
     SetFault({}, EBusFault::None);
+    EXPECT_TRUE(transfer([&] { service.ReadParameter(GetTableX(0)); }));
     offline.GetPrimitiveParameter(Trans1TabActualNumber).GetValueWrapper().SetUInt8(9);
     parameters.SelectVirtualMemory(OfflineStoreId);
     EXPECT_TRUE(transfer([&] { service.WriteParameter(GetTableX(0), false); }));
