@@ -43,6 +43,7 @@ public:
     static std::optional<QByteArray> Read(const QString& path, qint64 longest = 1 << 20);
 
     void OnLeave() override;
+    bool IsNeeded() const override { return true; } // the page may hold what is in no file yet
 
     // Tests answer in place of the dialog; an empty path is a cancel.
     static inline std::function<QString(const QString& title)> choose;

@@ -257,7 +257,11 @@ TEST_F(DataLoggerThreads, DrawWhatIsSelected)
     // Leaving the page ends the run. The device has no sensors for pressures any more.
     Open(1300);
     SetByte(165, 1, 0);
-    Open(1306);
+    for (int i = 0; i < 10; ++i) {
+        Open(1400);
+        Open(1300);
+    }
+    ASSERT_EQ(page, &Open(1306).GetPage()) << "what was recorded waits for the user";
     EXPECT_TRUE(HasLabel(*page, "Recording stopped"));
     EXPECT_TRUE(Waits([&] { return !getBox("C+ Pressure")->isEnabled(); }));
     control->Click(QStringLiteral("Select All"));
