@@ -50,6 +50,15 @@ protected:
     {
         return Manage(Online, 5, _bstr_t::FromUtf8(std::to_string(parameterId)));
     }
+    // As a user interface stops the valve.
+    void Abort() const
+    {
+        const auto command = ParameterId::CalibrationCommandRequest;
+        EXPECT_EQ("", Enter(Online, command, u"255"));
+        VARIANT_BOOL unused = VARIANT_FALSE;
+        EXPECT_EQ(S_OK, GetAccess()->RequestParameterWrite(Online, nullptr, LONG(command), VARIANT_TRUE, &unused));
+    }
+    static constexpr const char* AbortRecord = "WriteRequest 2/180";
     // Answers why it is refused.
     std::string Enter(LONG dataSource, std::uint32_t parameterId, const _bstr_t& value) const
     {

@@ -137,26 +137,6 @@ TEST_F(ConnectionThreads, KeepTheChannelUntilTheFrameHasLentIt)
     }
 }
 
-// The frame has just begun to end the connection when the user stops the valve.
-TEST_F(ConnectionThreads, StopTheValveBeforeTheyLeaveTheDevice)
-{
-    EXPECT_TRUE(Read(Trans1Deadband));
-    ASSERT_TRUE(Finish());
-    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(200); });
-    TakeRequests();
-    EXPECT_TRUE(Read(Trans1Deadband));
-    ASSERT_TRUE(ServeUntil([&] { return !TakeRequests().empty(); })) << "the device's thread is at work";
-    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrepareToReleaseCommunication(answer); }));
-    ServeUntil([] { return false; }, 20);
-    EXPECT_EQ("", Enter(Online, CalibrationCommandRequest, u"255"));
-    VARIANT_BOOL unused = VARIANT_FALSE;
-    EXPECT_EQ(S_OK,
-        GetAccess()->RequestParameterWrite(Online, nullptr, LONG(CalibrationCommandRequest), VARIANT_TRUE, &unused));
-    EXPECT_TRUE(Hears("OnPreparedToReleaseCommunication FV 7"));
-    EXPECT_THAT(TakeRequests(), Contains("WriteRequest 2/180"));
-    EXPECT_TRUE(Hears("106 199"));
-}
-
 TEST_F(ConnectionThreads, HoldNoSilenceAgainstTheRightDevice)
 {
     SetFault("ReadRequest", EBusFault::CommunicationError);

@@ -267,15 +267,13 @@ TEST_F(RequestsThreads, WritesAnAbortInTheMiddleOfATransferOrAPrintout)
             if (!isInTheMiddle)
                 return;
             control->onUpdate = {};
-            EXPECT_EQ("", Enter(Online, CalibrationCommandRequest, u"255"));
-            VARIANT_BOOL unused = VARIANT_FALSE;
-            GetAccess()->RequestParameterWrite(Online, nullptr, LONG(CalibrationCommandRequest), VARIANT_TRUE, &unused);
+            Abort();
             positioner.Run([](CPositionerChannel& channel) { channel.busTime = {}; });
         };
         begin();
         EXPECT_TRUE(Finish());
         const std::vector<std::string> requests = TakeRequests();
-        EXPECT_GT(requests.end() - std::ranges::find(requests, "WriteRequest 2/180"), 10);
+        EXPECT_GT(requests.end() - std::ranges::find(requests, AbortRecord), 10);
     }
 }
 
@@ -284,13 +282,8 @@ TEST_F(RequestsThreads, WritesAnAbortWhileItReadsTheDataSet)
 {
     positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(2); });
     control->onUpdate = [&] {
-        if (control->updates.back() != "141 ")
-            return;
-        EXPECT_EQ("", Enter(Online, CalibrationCommandRequest, u"255"));
-        VARIANT_BOOL unused = VARIANT_FALSE;
-        EXPECT_EQ(S_OK,
-            GetAccess()->RequestParameterWrite(
-                Online, nullptr, LONG(CalibrationCommandRequest), VARIANT_TRUE, &unused));
+        if (control->updates.back() == "141 ")
+            Abort();
     };
     EXPECT_TRUE(Read(Trans1Deadband));
     EXPECT_TRUE(Hears("106 199"));
@@ -298,54 +291,46 @@ TEST_F(RequestsThreads, WritesAnAbortWhileItReadsTheDataSet)
     EXPECT_TRUE(Hears("142 success"));
 }
 
-// Whatever the DTM is doing, and also when the user closes everything right after it.
-TEST_F(RequestsThreads, WritesAnAbortWhileItPrintsAndBeforeItLeavesTheDevice)
+// The user closes everything right after it, or the frame has just begun to.
+TEST_F(RequestsThreads, WritesAnAbortBeforeItLeavesTheDevice)
 {
-    constexpr const char* Abort = "WriteRequest 2/180";
-    const auto abort = [&] {
-        EXPECT_EQ("", Enter(Online, CalibrationCommandRequest, u"255"));
-        VARIANT_BOOL unused = VARIANT_FALSE;
-        EXPECT_EQ(S_OK,
-            GetAccess()->RequestParameterWrite(
-                Online, nullptr, LONG(CalibrationCommandRequest), VARIANT_TRUE, &unused));
-    };
-    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(2); });
-    control->onUpdate = [&] {
-        std::size_t count = 0;
-        positioner.Run([&](CPositionerChannel& channel) { count = channel.requests.size(); });
-        if (count < 20)
-            return;
-        control->onUpdate = {};
-        abort();
-    };
-    EXPECT_THAT(Print(u"3"), HasSubstr("DocumentVariable"));
-    const std::vector<std::string> requests = TakeRequests();
-    EXPECT_LT(std::ranges::find(requests, Abort) - requests.begin(), std::ptrdiff_t(requests.size()) / 2);
-
-    EXPECT_TRUE(Finish());
-    TakeRequests();
-    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(200); });
-    EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
-    EXPECT_TRUE(Write(Trans1Deadband)); // the device's thread is busy with it
-    EXPECT_TRUE(ServeUntil([&] { return !TakeRequests().empty(); }));
-    abort();
-    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrepareToReleaseCommunication(answer); }));
-    EXPECT_TRUE(Hears("OnPreparedToReleaseCommunication FV 7"));
-    EXPECT_THAT(TakeRequests(), Contains(Abort));
+    for (const bool isLeaving : { false, true }) {
+        SCOPED_TRACE(isLeaving);
+        EXPECT_TRUE(Read(Trans1Deadband));
+        ASSERT_TRUE(Finish());
+        positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(200); });
+        TakeRequests();
+        frame->TakeCalls();
+        control->updates.clear();
+        EXPECT_TRUE(Read(Trans1Deadband));
+        ASSERT_TRUE(ServeUntil([&] { return !TakeRequests().empty(); })) << "the device's thread is at work";
+        if (!isLeaving)
+            Abort();
+        EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrepareToReleaseCommunication(answer); }));
+        if (isLeaving) {
+            ServeUntil([] { return false; }, 20);
+            Abort();
+        }
+        EXPECT_TRUE(Hears("OnPreparedToReleaseCommunication FV 7"));
+        EXPECT_THAT(TakeRequests(), Contains(AbortRecord));
+        EXPECT_TRUE(Hears("106 199"));
+        EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->ReleaseCommunication(answer); }));
+        positioner.Run([](CPositionerChannel& channel) { channel.busTime = {}; });
+        ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
+    }
 
     // The connection is lost for a moment while the DTM makes sure of the device.
-    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->ReleaseCommunication(answer); }));
-    ASSERT_TRUE(dtm.SetCommunication(positioner.GetCommunication()));
     positioner.Run([](CPositionerChannel& channel) {
+        channel.busTime = std::chrono::milliseconds(200);
         channel.fault = EBusFault::Aborts;
         channel.faultyRequest = "ReadRequest";
         channel.faultCount = 1;
     });
     EXPECT_TRUE(Read(Trans1Deadband));
     EXPECT_TRUE(ServeUntil([&] { return !TakeRequests().empty(); }));
-    abort();
+    Abort();
     EXPECT_TRUE(dtm.ReleaseCommunication());
-    EXPECT_THAT(TakeRequests(), Contains(Abort));
+    EXPECT_THAT(TakeRequests(), Contains(AbortRecord));
 }
 
 // Such as limits, and the switch of the alarm that they belong to.
