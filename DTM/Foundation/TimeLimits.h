@@ -3,8 +3,8 @@
 #include <chrono>
 
 // How long the device, the bus and the DTM may take before somebody gives them up. What has to outlast something else
-// is made of it, here and where these are used: for a slower device only the first one changes, as
-// long as it stays below Order.
+// is made of it, here and where these are used: for a slower device only the first one changes, as long as it stays
+// below Order.
 namespace TimeLimit {
 
 using Duration = std::chrono::milliseconds;

@@ -298,7 +298,7 @@ private:
     std::uint32_t m_number = 0; // among the writes of its parameter
     std::uint32_t m_requestNumber = 0; // among all
     std::atomic<bool> m_isWithdrawn = false; // never once it is sent; both change under the stores' lock
-    bool m_isSent = false;
+    bool m_isSent = false; // or taken along by another write: too late to withdraw it
     bool m_isDoubtful = false; // it was sent, and nobody knows what became of it
 };
 

@@ -234,7 +234,7 @@ void CFrameWindow::closeEvent(QCloseEvent* event)
         if (m_openQuestions == 0 && *m_mayLeave)
             device->CloseControls();
     }
-    if (!std::exchange(m_mayLeave, {}).value_or(true))
+    if (!*std::exchange(m_mayLeave, {}))
         return;
     m_isLeaving = true;
     menuBar()->setEnabled(false);

@@ -42,6 +42,7 @@ private:
         Unchanged,
         Writing,
         Written,
+        // From here on it has failed, and the next reading tells what the device holds.
         NotWritten,
         NotConfirmed,
         Doubtful

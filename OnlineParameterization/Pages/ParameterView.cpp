@@ -213,7 +213,7 @@ void CParameterView::OnParameter(std::uint32_t parameter)
     m_parameters->Show(parameter);
     if (wasRefused && !m_parameters->IsRefused(parameter))
         TakeBackRefusal();
-    if (hasFailed && wasRefused)
+    else if (hasFailed && wasRefused)
         Refuse(parameter, NotTaken); // known by now
     const bool isAwaited = m_missing.erase(parameter) != 0;
     m_hasHeard = m_hasHeard || isAwaited;
