@@ -34,7 +34,7 @@ TEST_F(RampTestThreads, GoFromTheSettingsToTheCurve)
     EXPECT_TRUE(control->Shows(QStringLiteral("Nothing was changed")));
     Press("Start");
     ASSERT_TRUE(Shows("Ramp Test in progress."));
-    for (const auto* label : page->findChildren<CLabel*>())
+    for (const auto* label : FindAll<CLabel>(*page))
         EXPECT_NE(QStringLiteral("Nothing was changed"), label->text()) << "by a test?";
     EXPECT_FALSE(IsUsable(*page));
     control->SavePicture("ramp-runs");
