@@ -70,6 +70,8 @@ public:
                 TellEnd(EWriteEnd::Written);
             return;
         }
+        if (!m_isWritable && !m_service.IsWritable(m_online, m_parameterId))
+            return Release(false); // passed over without a failure, but the controls hear that it was not written
         const auto send = [&] {
             {
                 bool isWritten = false;
@@ -108,9 +110,9 @@ private:
     void KeepRecord()
     {
         const CAutoLock lock(*m_service.m_parameters.GetLock());
-        if (!m_online.HasParameter(m_parameterId) || !m_service.m_selector->HasWriteCommand(m_parameterId)
-            || !m_service.IsWritable(m_online, m_parameterId))
+        if (!m_online.HasParameter(m_parameterId) || !m_service.m_selector->HasWriteCommand(m_parameterId))
             return;
+        m_isWritable = m_service.IsWritable(m_online, m_parameterId);
         m_command = m_service.GetWriteCommandIdentifier(m_parameterId);
         const CTransaction* transaction = m_service.m_assembler->FindTransaction(m_command);
         if (transaction == nullptr)
@@ -294,7 +296,8 @@ private:
     CCommandIdentifier m_command;
     RecordValues m_values; // that were entered
     std::vector<SWrittenValue> m_written;
-    std::optional<CKeptValues> m_kept; // until it is sent; none when it cannot be written
+    std::optional<CKeptValues> m_kept; // until it is sent; none without a command for it
+    bool m_isWritable = false; // when it was requested
     std::uint32_t m_number = 0; // among the writes of its parameter
     std::uint32_t m_requestNumber = 0; // among all
     std::atomic<bool> m_isWithdrawn = false; // never once it is sent; both change under the stores' lock

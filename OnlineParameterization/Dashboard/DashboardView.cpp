@@ -121,8 +121,9 @@ CDashboardView::CDashboardView(std::int32_t viewId, const SPageContext& context)
     GetFields().SetSource({ TargetModeText }, ParameterId::Func1TargetMode);
     GetFields().SetSource({ ModeMarks, ModeMarks + 1, ModeMarks + 2, ActualModeText }, ParameterId::Func1ActualMode);
     m_message.onShow = [this] {
+        m_travel.EndCheck(); // it has told its end, or the user has gone on
         m_messageEnd.CallEach(10s, [this] {
-            if (m_order.IsRunning()) // of which it speaks
+            if (m_order.IsRunning() || m_travel.IsCheckingSetpoint()) // of which it speaks
                 return;
             m_message.Clear();
             m_messageEnd.Stop();

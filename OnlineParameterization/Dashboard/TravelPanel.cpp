@@ -1,5 +1,6 @@
 #include "OnlineParameterization/Dashboard/TravelPanel.h"
 
+#include "DTM/Foundation/TimeLimits.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/Dashboard/DashboardFields.h"
 #include "UIFramework/Display/TravelBar.h"
@@ -7,6 +8,7 @@
 #include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/OptionButton.h"
 
+#include <cmath>
 #include <limits>
 
 using namespace ParameterId;
@@ -20,6 +22,7 @@ CTravelPanel::CTravelPanel(CDeviceView& page, CPageMessage& message, CTimelyWrit
     , m_message(message)
     , m_scale(page, { DeviationUnitsIndex, StrokeLengthValue, StrokeLengthUnitIndex })
     , m_order(order)
+    , m_check(page)
 {
     m_scale.onChange = [this] { AllowEntry(m_isEntryAllowed); };
     auto& bar = GetFields().Get<CTravelBar>(SetpointBar);
@@ -65,6 +68,8 @@ void CTravelPanel::OnParameter(std::uint32_t parameter)
         ShowPosition();
         break;
     case Func1OutValue:
+        CheckSetpoint();
+        [[fallthrough]];
     case Func1SetpointValue:
         ShowSetpoint();
         break;
@@ -173,7 +178,7 @@ void CTravelPanel::WriteSetpoint(double travel)
     const QString setpoint = Format(travel);
     const QString refusal = m_order.Write(
         { { Func1OutValue, QString::number(percent, 'g', 9) }, { Func1OutStatusQuality, QString::fromLatin1(Good) } },
-        [this, setpoint](CTimelyWrite::EEnd end) { OnWriteEnd(end, setpoint); });
+        [this, percent, setpoint](CTimelyWrite::EEnd end) { OnWriteEnd(end, percent, setpoint); });
     if (!refusal.isEmpty()) {
         m_message.Show(CPageMessage::EKind::Failure, QStringLiteral("The setpoint was not written: %1"), { refusal });
         return ShowSetpoint();
@@ -183,11 +188,27 @@ void CTravelPanel::WriteSetpoint(double travel)
     GetFields().Get<CValueBox>(SetpointBox).SetValue(travel);
 }
 
-void CTravelPanel::OnWriteEnd(CTimelyWrite::EEnd end, const QString& setpoint)
+// Another value may be older than the write, or of somebody else who leads the valve by now.
+void CTravelPanel::CheckSetpoint()
+{
+    constexpr double Rounding = 0.01;
+    const auto percent = ReadNumber(GetContext().device, Func1OutValue);
+    if (m_check.IsRunning() && percent && std::abs(*percent - m_writtenPercent) <= Rounding)
+        m_message.Show(CPageMessage::EKind::Success, QStringLiteral("The device has taken the setpoint %1."),
+            { m_writtenSetpoint });
+}
+
+void CTravelPanel::OnWriteEnd(CTimelyWrite::EEnd end, double percent, const QString& setpoint)
 {
     using enum CPageMessage::EKind;
-    if (end == CTimelyWrite::EEnd::Written)
-        return m_message.Show(Success, QStringLiteral("The device has taken the setpoint %1."), { setpoint });
+    if (end == CTimelyWrite::EEnd::Written) {
+        m_writtenPercent = percent;
+        m_writtenSetpoint = setpoint;
+        m_check.CallOnce(TimeLimit::Silence,
+            [this] { m_message.Show(Failure, QStringLiteral("The device has not confirmed the setpoint.")); });
+        GetContext().device.RequestRead(Func1OutValue);
+        return;
+    }
     if (end == CTimelyWrite::EEnd::Withdrawn)
         m_message.Show(Failure, QStringLiteral("The setpoint %1 was withdrawn: not sent in time."), { setpoint });
     else

@@ -234,6 +234,21 @@ TEST_F(CommunicationService, KnowsWhetherTheDeviceMayHaveTheValue)
         FailureOf([&] { communication.RequestWrite(Value)->Send(); });
         EXPECT_EQ(end, communication.GetWriteEnd(Value)) << failing << " " << code;
     }
+
+    // The last one was written. Another value of the device may forbid the next.
+    online.GetPrimitiveParameter(Value).SetHandling(HandlingRead);
+    communication.TakeTransfers();
+    auto request = communication.RequestWrite(Value);
+    EXPECT_EQ(EWriteEnd::None, communication.GetWriteEnd(Value));
+    request->Send();
+    EXPECT_EQ(EWriteEnd::Refused, communication.GetWriteEnd(Value));
+    request = communication.RequestWrite(Value);
+    request.reset();
+    EXPECT_EQ(EWriteEnd::Refused, communication.GetWriteEnd(Value)) << "dropped";
+    request = communication.RequestWrite(Value);
+    request->Withdraw();
+    EXPECT_EQ(EWriteEnd::Withdrawn, communication.GetWriteEnd(Value));
+    EXPECT_THAT(communication.transfers, IsEmpty());
 }
 
 TEST_F(CommunicationService, RunsTheActionsOfAParameter)

@@ -272,6 +272,52 @@ TEST_F(DashboardThreads, LetsTheUserLeadTheValve)
     EXPECT_TRUE(WaitsFor([&] { return ReadDevice<std::uint8_t>(ActualMode) == 8; }));
 }
 
+// The user may rely on where the valve is.
+TEST_F(DashboardThreads, SaysThatASetpointIsTakenOnlyOnceTheDeviceHoldsIt)
+{
+    const auto shows = [&](const char* text) {
+        return std::ranges::any_of(GetPage().findChildren<QLabel*>(), [&](const QLabel* label) {
+            return label->isVisible() && label->text().contains(QString::fromLatin1(text));
+        });
+    };
+    const struct {
+        const char* name;
+        std::function<void()> prepare;
+        int sent;
+    } cases[] = {
+        { "another master is about to lead, and the DTM knows it",
+            [&] {
+                SetDevice<std::uint8_t>(TargetMode, 8);
+                LetPass(seconds(5));
+            },
+            0 },
+        { "another master leads",
+            [&] { positioner.Run([](CPositionerChannel& channel) { channel.device.SetMode(8); }); }, 1 },
+        { "the device does not tell its setpoint",
+            [&] { SetFault(Name("ReadRequest ", Setpoint), EBusFault::DeviceError); }, 1 },
+    };
+    for (const auto& [name, prepare, sent] : cases) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(Lead());
+        GetSetpointBox().onEnter(33.337);
+        EXPECT_TRUE(WaitsFor([&] { return shows("has taken the setpoint 33.3 %"); }));
+        prepare();
+        Settle();
+        TakeRequests();
+        ASSERT_TRUE(IsEntryAllowed());
+        GetSetpointBox().onEnter(70);
+        Settle();
+        EXPECT_EQ(sent, std::ranges::count(TakeRequests(), Name("WriteRequest ", Setpoint)));
+        EXPECT_FALSE(shows("has taken the setpoint"));
+        EXPECT_TRUE(Passes([&] { return shows("has not confirmed the setpoint"); }));
+        EXPECT_TRUE(sent != 0 || std::abs(*GetSetpointBox().GetValue() - 33.337) < 0.01);
+        SetFault({}, EBusFault::None);
+        positioner.Run([](CPositionerChannel& channel) { channel.device.SetMode(16); });
+        LetPass(seconds(5));
+        Settle();
+    }
+}
+
 // The valve would move, or get another master, when nobody expects it any more.
 TEST_F(DashboardThreads, WithdrawsWhatHasNotGoneOutInTime)
 {
