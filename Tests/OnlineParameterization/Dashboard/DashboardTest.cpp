@@ -480,12 +480,22 @@ TEST_F(DashboardThreads, TakesTheDeviceOutOfServiceAndBack)
     control->SavePicture("dashboard-refused");
     SetFault({}, EBusFault::None);
     EXPECT_TRUE(WaitsFor([&] { return shows("IN SERVICE"); })) << "what it is, not for good what it was asked for";
+    ASSERT_TRUE(WaitsFor([&] { return IsEntryAllowed(); }));
+    const float setpoint = ReadDevice<float>(Setpoint);
+    SetBusTime(milliseconds(50));
+    const _bstr_t id = u"7";
+    ASSERT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return dtm.As<IDtmOnlineParameter>()->UploadRequest(id.GetBSTR(), nullptr, answer);
+    }));
+    GetSetpointBox().onEnter(80); // waits for its end
     control->Click(QStringLiteral("OUT OF SERVICE"));
     control->Click(QStringLiteral("Yes"));
     EXPECT_FALSE(IsEntryAllowed()) << "at once";
     Pick(2); // would bring it back
+    SetBusTime({});
     EXPECT_TRUE(Waits([&] { return shows("OUT OF SERVICE"); }));
     Settle();
+    EXPECT_EQ(setpoint, ReadDevice<float>(Setpoint)) << "the valve would move right before";
     EXPECT_EQ(128, ReadDevice<std::uint8_t>(ActualMode));
     EXPECT_FALSE(IsEntryAllowed());
 
