@@ -488,7 +488,7 @@ void CCommunicationService::ReportFailureOf(std::uint32_t parameterId, const Sou
         return;
     }
     if (IsBusInTrouble())
-        isKnown = !isWrite || !trouble->OnUnwritten(parameterId);
+        isKnown = !isWrite || !trouble->OnUnwritten(request);
     else if (trouble != nullptr)
         trouble->OnRefused(request);
     ReportFailure(parameterId, logText, messageKey, isKnown);

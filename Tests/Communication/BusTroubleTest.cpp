@@ -27,6 +27,6 @@ TEST(BusTrouble, IsToldOnceUntilAnotherBegins)
         if (isAnswered)
             trouble.OnAnswer();
         EXPECT_EQ(isTold, trouble.OnFailure(kind, start + time)) << name;
-        EXPECT_EQ(isTold, trouble.OnUnwritten(7)) << name;
+        EXPECT_EQ(isTold, trouble.OnUnwritten({ 7, true, 1 })) << name;
     }
 }

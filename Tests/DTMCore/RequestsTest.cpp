@@ -500,6 +500,12 @@ TEST_F(RequestsThreads, TellOnceWhatTheDeviceRefuses)
         { "refuses another value", write, u"3", EBusFault::DeviceError, 2 },
         { "writes", write, u"4", EBusFault::None, 0 },
         { "refuses it now", write, u"2", EBusFault::DeviceError, 2 },
+        { "does not answer", write, u"2", EBusFault::CommunicationError, 2 },
+        { "nor to the same", write, u"2", EBusFault::CommunicationError, 0 },
+        { "nor to another value", write, u"3", EBusFault::CommunicationError, 1 },
+        { "answers for once", write, u"2", EBusFault::None, 0 },
+        { "but not again, as on a bus that comes and goes", write, u"2", EBusFault::CommunicationError, 0 },
+        { "the other value is lost again", write, u"3", EBusFault::CommunicationError, 1 },
     };
     for (const auto& [name, request, value, fault, messages] : steps) {
         SCOPED_TRACE(name);

@@ -16,7 +16,10 @@ bool CBusTrouble::OnFailure(EKind kind, Clock::time_point now)
 
 void CBusTrouble::OnDone(const SRequest& request)
 {
-    std::erase_if(m_refused, [&](const SRequest& refused) {
-        return refused.parameterId == request.parameterId && refused.isWrite == request.isWrite;
-    });
+    const auto isOver = [&](const SRequest& failed) {
+        return failed.parameterId == request.parameterId && failed.isWrite == request.isWrite;
+    };
+    std::erase_if(m_refused, isOver);
+    // The device holds another value now. The same one may be the question of a page, of which every second is lost.
+    std::erase_if(m_unwritten, [&](const SRequest& lost) { return isOver(lost) && lost.values != request.values; });
 }

@@ -21,8 +21,6 @@ public:
     bool OnFailure(EKind kind, Clock::time_point now = Clock::now());
     void OnAnswer() { m_isPresent = false; }
     bool IsPresent() const { return m_isPresent; }
-    // Pages write in cycles too, to ask the device for something.
-    bool OnUnwritten(std::uint32_t parameterId) { return m_unwritten.insert(parameterId).second; }
 
     struct SRequest {
         std::uint32_t parameterId = 0;
@@ -32,6 +30,8 @@ public:
 
         auto operator<=>(const SRequest&) const = default;
     };
+    // Pages write in cycles too, to ask the device for something.
+    bool OnUnwritten(const SRequest& request) { return m_unwritten.insert(request).second; }
     bool IsRefused(const SRequest& request) const { return m_refused.contains(request); }
     void OnRefused(const SRequest& request) { m_refused.insert(request); }
     void OnDone(const SRequest& request);
@@ -40,6 +40,6 @@ private:
     bool m_isPresent = false;
     EKind m_kind = EKind::NoConnection; // of the latest one
     Clock::time_point m_end; // until which it counts as the same
-    std::set<std::uint32_t> m_unwritten; // because of it
+    std::set<SRequest> m_unwritten; // because of it
     std::set<SRequest> m_refused;
 };
