@@ -309,12 +309,13 @@ void CParameterView::Apply(int applyButton)
     });
     for (const std::uint32_t parameter : isRequested ? std::vector<std::uint32_t>() : entered)
         OnWriteFailed(parameter);
-    if (m_written.accepted == 0) {
-        m_message.Show(CPageMessage::EKind::Note, QStringLiteral("Nothing was changed"));
+    if (m_written.accepted == 0 && m_written.refused > 0) {
         ShowOutcome(true);
         return UpdateEditability();
     }
-    m_message.Show(CPageMessage::EKind::Note, QStringLiteral("Writing to the device"));
+    // Somebody else may have changed what the user takes for the value that he wants.
+    m_message.Show(CPageMessage::EKind::Note,
+        m_written.accepted > 0 ? QStringLiteral("Writing to the device") : QStringLiteral("Nothing was changed"));
     ReadLater(applyButton == 0 ? std::optional<int>() : applyButton);
 }
 

@@ -98,6 +98,15 @@ TEST_F(PagesThreads, ChangeWhatTheDeviceHolds)
     EXPECT_FALSE(model.isEnabled());
     ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
     EXPECT_EQ("A-2040 0.80 2.40", (model.text() + u' ' + lower.text() + u' ' + upper.text()).toStdString());
+
+    // Somebody else has changed a value that the user takes for the one he wants.
+    positioner.Run([&](CPositionerChannel& channel) {
+        channel.device.Set(deadVolume.first, deadVolume.second, { 0x3F, 0, 0, 0 }, true);
+    });
+    control->Click(QStringLiteral("Apply"));
+    ASSERT_TRUE(Waits([&] { return IsUsable(page); }));
+    EXPECT_TRUE(HasLabel(page, "Nothing was changed"));
+    EXPECT_EQ("0.50", FindField<CEntryBox>(page, "Dead Volume:").text().toStdString());
 }
 
 TEST_F(PagesThreads, KeepWhatTheDeviceHasNotTaken)
