@@ -118,7 +118,7 @@ bool CMethodProxy::OnActionEvent(CActionEvent& event)
         clicked->put_text(ToBstr(event.tag));
     VARIANT_BOOL unused = VARIANT_FALSE;
     CheckResult(m_methods->SetMethodResponse(m_page->xml().GetBSTR(), &unused));
-    SetUserLevel(QStringLiteral("observer")); // until the next page
+    SetUserLevel({}); // nobody may edit until the next page
     return true;
 }
 

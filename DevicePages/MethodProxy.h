@@ -29,6 +29,8 @@ public:
     // By its name, for a user who may edit. False when the DTM does not take it.
     bool StartMethod(const QString& name);
     bool IsMethodRunning() const { return m_running != EKind::None; }
+    // Nobody may change anything until the next page, which says nothing about the user.
+    bool IsAnswered() const { return IsMethodRunning() && m_controller.GetUserLevel().isEmpty(); }
     void CancelMethod();
     // Whether what was entered can be sent.
     void EnableOk(bool isEnabled);

@@ -222,7 +222,7 @@ void CEditModel::ShowAges() const
         key = "ONLINE_NOTICE_OVERDUE";
     else if (isWaiting)
         key = m_parts->session.answers.IsSilent() ? "ONLINE_NOTICE_SILENT" : "ONLINE_NOTICE_OLD";
-    else if (GetController().IsObserver())
+    else if (GetController().IsObserver() && !m_parts->methods.IsAnswered())
         key = "ONLINE_NOTICE_OBSERVER";
     else if (!GetController().IsDataSetLocked())
         key = "ONLINE_NOTICE_LOCKED";

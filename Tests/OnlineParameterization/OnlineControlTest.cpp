@@ -129,6 +129,14 @@ TEST_F(OnlineControlThreads, ShowsWhatTheDtmDescribes)
     EXPECT_TRUE(controller.IsNavigationAreaHidden());
     EXPECT_FALSE(control->Close());
     control->SavePicture("method");
+    EXPECT_TRUE(control->Click(QStringLiteral("OK")) || control->Click(QStringLiteral("Cancel")));
+    EXPECT_FALSE(controller.IsEditAllowed()) << "until the next page";
+    for (const auto& [information, isToldObserver] :
+        { std::pair(u"<DTMInfo/>", false), { u"<DTMInfo userLevel='observer'/>", true } }) {
+        EXPECT_TRUE(controller.OnUpdateUI(ControlUpdate::StatusChanged, information));
+        EXPECT_NE(isToldObserver, control->GetWindow().notice->isHidden());
+    }
+    controller.SetUserLevel({});
     // What can only be cancelled is.
     EXPECT_TRUE(WaitFor([&] {
         if (!control->Click(QStringLiteral("OK")))
