@@ -133,6 +133,17 @@ TEST_F(PressureCalibrationThreads, WaitForTheUnitOfTheDevice)
     }));
     Settle();
     EXPECT_FALSE(FindButton(page, "Calibrate"));
+
+    // After a loss another device may answer.
+    SetFault({}, EBusFault::None);
+    ASSERT_TRUE(Reaches([&] { return FindButton(page, "Calibrate") != nullptr; }));
+    SetFault("ConnectRequest", EBusFault::Refuses);
+    positioner.Run([](CPositionerChannel& channel) { channel.AbortConnection(); });
+    const auto isOld = [&] { return control->GetController().GetView(1403)->IsOld(); };
+    ASSERT_TRUE(Waits(isOld));
+    SetFault("ReadRequest " + place, EBusFault::DeviceError);
+    ASSERT_TRUE(Reaches([&] { return !isOld(); }));
+    EXPECT_FALSE(FindButton(page, "Calibrate"));
 }
 
 // 700 kPa are no 700 bar.

@@ -189,6 +189,16 @@ TEST_F(DashboardThreads, ShowsNothingFromBeforeAsLive)
     control->SavePicture("dashboard-again");
     EXPECT_TRUE(Waits([&] { return getLamp() == ELamp::Alarm && control->GetWindow().notice->isHidden(); }));
 
+    // After a loss another device may answer.
+    SetFault("ConnectRequest", EBusFault::Refuses);
+    positioner.Run([](CPositionerChannel& channel) { channel.AbortConnection(); });
+    const auto isOld = [&] { return control->GetController().GetView(1100)->IsOld(); };
+    EXPECT_TRUE(Waits(isOld));
+    SetFault(Name("ReadRequest ", { EDeviceBlock::Positioner, 160 }), EBusFault::DeviceError);
+    EXPECT_TRUE(Passes([&] { return !isOld(); }));
+    EXPECT_EQ(ELamp::Off, getLamp());
+    SetFault({}, EBusFault::None);
+
     // Others have read something else while the page was away.
     Open(1500);
     positioner.Run([](CPositionerChannel& channel) { channel.device.SetMode(16); });
