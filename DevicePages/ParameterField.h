@@ -43,7 +43,7 @@ struct SParameterField {
     const char* standard = ""; // what Default shows; of lists a position. Null: Default leaves it alone
     bool isFixed = false; // the user can only look; Default leaves it alone, too
     ECheck check = None;
-    SUse usedWhile {}; // else it is off
+    SUse usedWhile {}; // else it is off; a unit of its own with it
     int applyButton = 0; // a button of the page that writes it with its group; 0: the Apply of the window
     SCell cell {}; // of a grid
     int length = 16; // the most characters of a name
@@ -110,6 +110,7 @@ public:
     bool isShown = false; // its value has come
     bool isApplied = false; // written, and not read again yet
     bool isLocked = false;
+    bool isUsed = false; // at the last check
     SQuantity known {}; // what the data set holds
     SQuantity applied {}; // what it made of the written value, which may have more digits
     SQuantity origin {}; // of a number, before the user chose another unit

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <stdexcept>
+#include <utility>
 
 CParameterFields::CParameterFields(const CPageFields& fields, const SParameterTable& table,
     IDirectParameterAccess& descriptions, std::int32_t dataSource, const ITextResource& texts)
@@ -452,6 +453,15 @@ void CParameterFields::CheckAll()
     for (const CParameterField& field : m_fields) {
         EnableOne(field);
         ShowSign(field);
+    }
+    // Nobody could correct what is wrong in a field that has just gone off.
+    for (CParameterField& field : m_fields) {
+        const bool wasUsed = std::exchange(field.isUsed, IsUsed(field));
+        if (!wasUsed || field.isUsed || (field.flaw.isEmpty() && field.pairFlaw.isEmpty()))
+            continue;
+        if (const CParameterField* unit = FindUnit(field))
+            TakeBack(unit->row.field); // in which the number from before is meant
+        TakeBack(field.row.field);
     }
 }
 

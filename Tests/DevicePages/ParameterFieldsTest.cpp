@@ -312,7 +312,8 @@ TEST_F(ParameterFields, UseSomeOnlyWhileAnotherHasItsValue)
     Type(9, "2.5");
     EXPECT_FALSE(parameters.IsValid()) << "no fractions";
     Choose(8, 0);
-    EXPECT_FALSE(parameters.IsValid()) << "it would be written all the same";
+    EXPECT_TRUE(parameters.IsValid()) << "nobody could correct it";
+    EXPECT_EQ("", Write());
     table.writesUsedAlone = true;
     parameters.ShowAll();
     EXPECT_TRUE(parameters.IsValid());
@@ -329,6 +330,50 @@ TEST_F(ParameterFields, UseSomeOnlyWhileAnotherHasItsValue)
     Choose(8, 0);
     EXPECT_EQ(CSharedIcons::Changed, GetSign(9));
     EXPECT_EQ("16=0 17=80 ", Write()) << "what the user has entered is not lost";
+}
+
+TEST_F(ParameterFields, TakeBackWhatIsWrongOnceItsFieldIsOff)
+{
+    using enum SParameterField::EKind;
+    constexpr SParameterField::SUse IsOn { 16, 1 };
+    constexpr SParameterField rows[] = {
+        { .field = 8, .parameter = 16, .kind = Position, .items = "Off|On" },
+        { .field = 1,
+            .parameter = 10,
+            .kind = Number,
+            .check = SParameterField::Range,
+            .usedWhile = IsOn,
+            .unitField = 3,
+            .limitUnit = u"bar" },
+        { .field = 3, .parameter = 12, .kind = Choice, .usedWhile = IsOn, .units = UnitsByValue::Pressure },
+        { .field = 2, .parameter = 11, .kind = Number },
+    };
+    const SParameterTable usedTogether { .fields = rows, .pairs = Pairs };
+    CParameterFields own { fields, usedTogether, data, 2, texts };
+    own.FillLists();
+    own.ShowAll();
+    own.Enable(true);
+    // Too much by itself, and twice more than the upper one.
+    const std::function<void()> mistakes[] = {
+        [&] { Type(1, "11"); },
+        [&] { Type(1, "5"); },
+        [&] { Choose(3, 1); },
+    };
+    for (const auto& mistake : mistakes) {
+        Choose(8, 1);
+        mistake();
+        EXPECT_FALSE(own.IsValid());
+        Choose(8, 0);
+        EXPECT_TRUE(own.IsValid());
+        EXPECT_FALSE(own.IsChanged());
+        EXPECT_EQ(QStringLiteral("1.00"), Get(1).text());
+    }
+    Choose(8, 1);
+    Type(1, "1.5");
+    Choose(8, 0);
+    Type(2, "1");
+    EXPECT_EQ(QStringLiteral("1.5"), Get(1).text()) << "he may go on to 10";
+    EXPECT_FALSE(own.IsValid());
 }
 
 TEST_F(ParameterFields, WriteGroupsWithTheirOwnButton)
