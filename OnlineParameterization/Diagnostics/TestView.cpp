@@ -344,7 +344,7 @@ void CTestView::EnableButtons()
     const auto enable = [this](int button, bool isEnabled) { GetFields().Get<CButton>(button).setEnabled(isEnabled); };
     // First: from a button that turns grey, the keyboard goes on to the next one.
     SetEnabled(GetFields().Get<CButton>(AbortButton),
-        mayUse && (m_run.CanAbort() || m_run.IsDeviceBusy() || IsFetching()), *GetParameters().FindFirstInput());
+        mayUse && (m_run.CanAbort() || m_run.IsDeviceBusy() || IsFetching()), *this);
     if (!isFree) {
         GetParameters().Enable(false);
         enable(ApplyButton, false);

@@ -3,10 +3,7 @@
 #include "DTM/Foundation/TimeLimits.h"
 #include "OnlineParameterization/ControlFace.h"
 #include "UIFramework/Widgets/Button.h"
-#include "UIFramework/Widgets/EntryBox.h"
 #include "UIFramework/Widgets/Focus.h"
-
-#include <QApplication>
 
 #include <algorithm>
 #include <utility>
@@ -68,6 +65,7 @@ void CParameterView::ConnectApplyButtons()
 
 void CParameterView::Activate()
 {
+    m_lockedField.clear();
     CDeviceView::Activate();
     ForgetKnownOutcome();
     ReadAnew();
@@ -120,10 +118,15 @@ void CParameterView::ReadAnew()
 
 void CParameterView::BeginReading()
 {
+    QWidget* const focused = window()->focusWidget();
     if (m_stage == EStage::Loaded)
         m_lastField = GetPage().focusWidget();
     m_stage = EStage::Reading;
     UpdateEditability();
+    if (!GetPage().isAncestorOf(focused) || focused->isEnabled())
+        return;
+    m_lockedField = focused;
+    setFocus(); // the next key would change something else
 }
 
 void CParameterView::ReadLater(std::optional<int> applyButton)
@@ -258,15 +261,17 @@ bool CParameterView::IsLoaded() const
     return m_stage == EStage::Loaded || (m_stage == EStage::Unread && isUsable);
 }
 
-// It was moved on when the fields were disabled, unless the user is elsewhere.
+// Unless the user has moved it meanwhile, also while a dialog is open.
 void CParameterView::ReturnFocus()
 {
-    const QWidget* focused = QApplication::focusWidget();
-    const bool isInField = dynamic_cast<const CEntryBox*>(focused) != nullptr && focused->isEnabled();
-    if (isInField || (focused != nullptr && !GetPage().isAncestorOf(focused)))
+    const QWidget* focused = window()->focusWidget();
+    QWidget* field = std::exchange(m_lockedField, {});
+    if (focused != nullptr && (focused != this || field == nullptr))
         return;
-    const bool hasField = m_lastField != nullptr && dynamic_cast<CButton*>(m_lastField.data()) == nullptr;
-    QWidget* field = hasField ? m_lastField.data() : m_parameters->FindFirstInput();
+    if (field == nullptr) { // the window's button has left it to nobody
+        const bool hasField = m_lastField != nullptr && dynamic_cast<CButton*>(m_lastField.data()) == nullptr;
+        field = hasField ? m_lastField.data() : m_parameters->FindFirstInput();
+    }
     if (field == nullptr)
         return;
     const CProgramFocus scope(*field);

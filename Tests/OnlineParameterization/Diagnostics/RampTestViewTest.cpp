@@ -51,6 +51,51 @@ TEST_F(RampTestThreads, GoFromTheSettingsToTheCurve)
     ExpectFilesToKeepAll();
 }
 
+// The next key or the wheel would change a setting.
+TEST_F(RampTestThreads, KeepTheFocusForWhatTheUserWasIn)
+{
+    OpenTest(RampView);
+    const QWidget& view = *control->GetController().GetView(RampView);
+    const auto find = [&](const char* caption) {
+        const auto buttons = FindFields<CButton>(*page);
+        return *std::ranges::find(buttons, QString::fromLatin1(caption), &CButton::text);
+    };
+    auto& entry = FindField<CEntryBox>(*page, "Start Position:");
+    const std::function<void()> press = [&] { QTest::keyClick(find("Apply"), Qt::Key_Return); };
+    const std::function<void()> upload = [&] {
+        const _bstr_t id = u"7";
+        EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+            return dtm.As<IDtmOnlineParameter>()->UploadRequest(id.GetBSTR(), nullptr, answer);
+        }));
+    };
+    const struct {
+        const char* name;
+        QWidget* field;
+        const std::function<void()>& lock;
+        QWidget* next; // to which he goes meanwhile
+    } cases[] = {
+        { "button", find("Apply"), press, nullptr },
+        { "elsewhere", &entry, upload, find("Save") },
+        { "entry", &entry, upload, nullptr },
+    };
+    for (const auto& [name, field, lock, next] : cases) {
+        SCOPED_TRACE(name);
+        Type(entry, field == &entry ? "4" : "5");
+        field->setFocus();
+        SetBusTime(5ms);
+        lock();
+        ASSERT_TRUE(Waits([&] { return !field->isEnabled(); }));
+        EXPECT_TRUE(view.hasFocus());
+        if (next != nullptr)
+            next->setFocus();
+        SetBusTime({});
+        EXPECT_TRUE(Passes([&] { return field->isEnabled(); }));
+        EXPECT_TRUE((next != nullptr ? next : field)->hasFocus());
+    }
+    QTest::keyClicks(QApplication::focusWidget(), QStringLiteral("2"));
+    EXPECT_EQ("42", entry.text().toStdString());
+}
+
 TEST_F(RampTestThreads, CanBeAbortedAlsoAfterTheUserWasElsewhere)
 {
     Start();
@@ -64,7 +109,7 @@ TEST_F(RampTestThreads, CanBeAbortedAlsoAfterTheUserWasElsewhere)
     EXPECT_TRUE(std::ranges::count(GetCommands(), 255) > 0);
     EXPECT_TRUE(GetCurve("Output Position").empty());
     EXPECT_TRUE(Passes([&] { return IsUsable(*page); }));
-    EXPECT_TRUE(FindField<CChoiceBox>(*page, "Ramp Type:").hasFocus()) << "where one more key does no harm";
+    EXPECT_TRUE(control->GetController().GetView(RampView)->hasFocus()) << "where one more key does no harm";
     EXPECT_FALSE(CanPress("Start"));
 }
 
