@@ -131,15 +131,21 @@ HRESULT CPositionerChannel::Take(BSTR invokeId, BSTR document, VARIANT_BOOL* res
 
 std::optional<CPositionerChannel::Clock::time_point> CPositionerChannel::SendDueAnswers()
 {
-    while (!m_telegrams.empty() && m_telegrams.front().end <= Clock::now()) {
-        const SRequest request = std::move(m_telegrams.front().request);
-        m_telegrams.pop_front();
-        Answer(request);
-    }
-    if (m_connectionEnd && *m_connectionEnd <= Clock::now()) {
-        m_connectionEnd.reset();
-        if (!reference.empty())
-            AbortConnection();
+    for (;;) {
+        const Clock::time_point now = Clock::now();
+        const bool isAnswerDue = !m_telegrams.empty() && m_telegrams.front().end <= now;
+        // In their order, however late this is: nothing gets through after the end.
+        if (m_connectionEnd && *m_connectionEnd <= (isAnswerDue ? m_telegrams.front().end : now)) {
+            m_connectionEnd.reset();
+            if (!reference.empty())
+                AbortConnection();
+        } else if (isAnswerDue) {
+            const SRequest request = std::move(m_telegrams.front().request);
+            m_telegrams.pop_front();
+            Answer(request);
+        } else {
+            break;
+        }
     }
     if (m_telegrams.empty())
         return m_connectionEnd;
