@@ -10,6 +10,8 @@
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/Look.h"
 
+#include <algorithm>
+
 using namespace std::chrono_literals;
 using namespace ParameterId;
 
@@ -94,8 +96,9 @@ constexpr ELamp PriorityLamps[AlarmCodeCount] = { ELamp::On, ELamp::On, ELamp::W
 CSubAlarmView::CSubAlarmView(std::int32_t viewId, const SPageContext& context)
     : CDeviceView(viewId, context, SubAlarmTable)
     , m_tags(*this)
-    , m_write(*this)
+    , m_alarms(*this)
 {
+    m_alarms.onChange = [this] { FollowState(); };
     GetFields().Get<CButton>(AcknowledgeButton).onClick = [this] { Acknowledge(); };
 }
 
@@ -104,6 +107,7 @@ void CSubAlarmView::Activate()
     CDeviceView::Activate();
     m_outcome = EOutcome::None;
     ShowAlarm();
+    m_alarms.Poll();
     m_tags.CallOnce(1s, [this] {
         GetContext().device.RequestRead(PhysTagDesc);
         GetContext().device.RequestRead(Trans1TagDesc);
@@ -163,10 +167,15 @@ void CSubAlarmView::ShowOutcome()
 void CSubAlarmView::Acknowledge()
 {
     const std::uint32_t alarm = GetContext().state.m_selectedAlarm.id;
-    const QString refusal = m_write.Write(
+    m_newest = alarm;
+    CTimelyWrite& write = m_writes.try_emplace(alarm, *this).first->second;
+    const QString refusal = write.Write(
         CAlarmSettings::MakeRecord(alarm, { .isAcknowledged = true }), [this, alarm](CTimelyWrite::EEnd end) {
-            if (alarm == GetContext().state.m_selectedAlarm.id)
-                EndAcknowledging(end == CTimelyWrite::EEnd::Written ? EOutcome::Acknowledged : EOutcome::Refused);
+            const bool isWritten = end == CTimelyWrite::EEnd::Written;
+            // Not once the page was left: the alarm may have come anew since, which the device tells.
+            if (alarm == m_newest && alarm == GetContext().state.m_selectedAlarm.id
+                && (!isWritten || m_outcome == EOutcome::Waiting))
+                EndAcknowledging(isWritten ? EOutcome::Acknowledged : EOutcome::Refused);
         });
     if (!refusal.isEmpty())
         return EndAcknowledging(EOutcome::Refused);
@@ -180,6 +189,20 @@ void CSubAlarmView::EndAcknowledging(EOutcome outcome)
     int& state = GetContext().state.m_selectedAlarm.state;
     if (outcome == EOutcome::Acknowledged)
         state = state == GoneUnseen ? Gone : ActiveAcknowledged;
+    ShowOutcome();
+    m_alarms.Poll(); // what has come so far is from before
+}
+
+void CSubAlarmView::FollowState()
+{
+    SAlarm& shown = GetContext().state.m_selectedAlarm;
+    const auto& alarms = m_alarms.GetAlarms();
+    const auto found = std::ranges::find(alarms, shown.id, &SAlarm::id);
+    if (m_outcome == EOutcome::Waiting || m_alarms.GetState() != CAlarmList::EState::Current || found == alarms.end())
+        return;
+    shown.state = found->state;
+    if (IsAcknowledged(shown.state))
+        m_outcome = EOutcome::None;
     ShowOutcome();
 }
 

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "OnlineParameterization/Alarms/AlarmList.h"
 #include "OnlineParameterization/Pages/TimelyWrite.h"
+
+#include <map>
 
 // What one alarm means and what to do about it. The user can acknowledge it here.
 class CSubAlarmView final : public CDeviceView {
@@ -21,8 +24,11 @@ private:
     void ShowOutcome();
     void Acknowledge();
     void EndAcknowledging(EOutcome outcome);
+    void FollowState();
 
     CPageTimer m_tags;
-    CTimelyWrite m_write; // the alarm may come anew meanwhile
+    CAlarmList m_alarms; // the alarm may come anew
+    std::map<std::uint32_t, CTimelyWrite> m_writes; // by alarm: none takes the place of another one's
+    std::uint32_t m_newest = 0; // whose alarm it is: the DTM tells the end of that write alone
     EOutcome m_outcome = EOutcome::None; // of the user's acknowledgement
 };

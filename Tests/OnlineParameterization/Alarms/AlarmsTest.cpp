@@ -1,3 +1,4 @@
+#include "DTM/Foundation/TimeLimits.h"
 #include "Tests/OnlineParameterization/Pages/OpenedPages.h"
 #include "UIFramework/Display/Grid.h"
 #include "UIFramework/Widgets/CheckBox.h"
@@ -12,6 +13,15 @@ protected:
             for (const std::uint8_t id : alarms)
                 channel.device.RaiseAlarm(id);
         });
+    }
+    int GetState(std::uint8_t id) const
+    {
+        int state = -1;
+        positioner.Run([&](CPositionerChannel& channel) {
+            for (const SDeviceAlarm& alarm : channel.device.GetAlarms())
+                state = alarm.id == id ? alarm.state : state;
+        });
+        return state;
     }
     static QStringList GetColumn(const CGrid& grid, int column)
     {
@@ -71,14 +81,6 @@ TEST_F(AlarmsThreads, HavePagesWithoutFlaws)
 
 TEST_F(AlarmsThreads, AreSeenExplainedAndAcknowledged)
 {
-    const auto getState = [&](std::uint8_t id) {
-        int state = -1;
-        positioner.Run([&](CPositionerChannel& channel) {
-            for (const SDeviceAlarm& alarm : channel.device.GetAlarms())
-                state = alarm.id == id ? alarm.state : state;
-        });
-        return state;
-    };
     const auto& grid = *FindFields<CGrid>(Open(1200).GetPage()).front();
     Raise({ 10, 11, 13, 14, 15, 16, 9 }); // more than the device tells at once
     ASSERT_TRUE(WaitsLong([&] { return grid.rowCount() == 7; }));
@@ -94,11 +96,11 @@ TEST_F(AlarmsThreads, AreSeenExplainedAndAcknowledged)
     SetFault("WriteRequest", EBusFault::DeviceError);
     EXPECT_TRUE(control->Click(QStringLiteral("Acknowledge")));
     EXPECT_TRUE(Waits([&] { return HasLabel(information, "The device has not confirmed the acknowledgement."); }));
-    EXPECT_EQ(1, getState(9));
+    EXPECT_EQ(1, GetState(9));
     SetFault({}, EBusFault::None);
     EXPECT_TRUE(control->Click(QStringLiteral("Acknowledge")));
     EXPECT_TRUE(Waits([&] { return HasLabel(information, "The alarm is acknowledged"); }));
-    EXPECT_EQ(3, getState(9));
+    EXPECT_EQ(3, GetState(9));
     EXPECT_FALSE(control->Click(QStringLiteral("Acknowledge")));
 
     EXPECT_TRUE(control->Click(QStringLiteral("Back")));
@@ -108,6 +110,56 @@ TEST_F(AlarmsThreads, AreSeenExplainedAndAcknowledged)
     EXPECT_TRUE(WaitsLong([&] { return grid.graphicsEffect() == nullptr; }));
     EXPECT_EQ("ACTIVE & ACK", grid.GetText(6, 3).toStdString());
     EXPECT_EQ("Very High", grid.GetText(6, 2).toStdString()) << "its settings are as before";
+}
+
+TEST_F(AlarmsThreads, AreAcknowledgedEachInTimeOrNotAtAll)
+{
+    auto& grid = *FindFields<CGrid>(Open(1200).GetPage()).front();
+    Raise({ 10, 11, 13, 14 });
+    ASSERT_TRUE(WaitsLong([&] { return grid.rowCount() == 4; }));
+    const auto occupyBus = [&] {
+        Settle();
+        SetBusTime(std::chrono::seconds(1));
+        positioner.Run([](CPositionerChannel& channel) { channel.requests.clear(); });
+        EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+            return dtm.As<IParameterAccess>()->ManageEditSession(
+                DataSource::Online, LONG(EEditRequest::Read), _bstr_t(u"87").GetBSTR(), answer);
+        }));
+        bool isBusy = false;
+        EXPECT_TRUE(Waits([&] {
+            positioner.Run([&](CPositionerChannel& channel) { isBusy = !channel.requests.empty(); });
+            return isBusy;
+        }));
+        SetBusTime({}); // for what comes after it
+    };
+    const auto acknowledge = [&](int row) {
+        Open(1200);
+        grid.setCurrentCell(row, 0);
+        grid.onDoubleClick(row);
+        EXPECT_TRUE(control->Click(QStringLiteral("Acknowledge")));
+    };
+    occupyBus();
+    acknowledge(0);
+    acknowledge(1);
+    EXPECT_EQ(1, GetState(10)) << "both wait";
+    EXPECT_TRUE(Waits([&] { return GetState(11) == 3; }));
+    EXPECT_EQ(3, GetState(10)) << "before the other one";
+
+    occupyBus();
+    acknowledge(2);
+    control->GetController().GetClock().Advance(TimeLimit::Order / 2);
+    acknowledge(3);
+    control->GetController().GetClock().Advance(TimeLimit::Order / 2);
+    EXPECT_TRUE(Waits([&] { return GetState(14) == 3; }));
+    EXPECT_EQ(1, GetState(13)) << "too late";
+
+    const QWidget& information = control->GetController().GetView(1204)->GetPage();
+    EXPECT_TRUE(Waits([&] { return HasLabel(information, "The alarm is acknowledged"); }));
+    positioner.Run([](CPositionerChannel& channel) { channel.device.ClearAlarm(14); });
+    Raise({ 14 });
+    EXPECT_TRUE(WaitsLong([&] { return !HasLabel(information, "The alarm is acknowledged"); }));
+    EXPECT_TRUE(control->Click(QStringLiteral("Acknowledge"))) << "it has come anew";
+    EXPECT_TRUE(Waits([&] { return GetState(14) == 3; }));
 }
 
 TEST_F(AlarmsThreads, AreReadAgainByThemselvesWhenAnswersWereLost)
