@@ -73,6 +73,9 @@ void CTree::DeleteAllItems()
     QTreeWidget::clear();
 }
 
+// Unlike that of a field, its wheel changes nothing.
+void CTree::wheelEvent(QWheelEvent* event) { QTreeWidget::wheelEvent(event); }
+
 void CTree::focusInEvent(QFocusEvent* event)
 {
     FocusWithoutSelecting(*this, [&] { CField::focusInEvent(event); });

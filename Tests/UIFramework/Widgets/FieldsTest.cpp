@@ -6,6 +6,7 @@
 #include "UIFramework/Widgets/ListBox.h"
 #include "UIFramework/Widgets/OptionButton.h"
 #include "UIFramework/Widgets/SpinBox.h"
+#include "UIFramework/Widgets/Tree.h"
 
 #include <QTest>
 
@@ -150,6 +151,21 @@ TEST(ChoiceBox, IgnoresTheWheelUnlessItHasTheFocus)
     choice.setFocus();
     TurnWheel(choice);
     EXPECT_EQ(1, choice.GetSelected());
+}
+
+TEST(Tree, ScrollsWithoutTheFocus)
+{
+    CShownWindow window;
+    CEntryBox entry(&window);
+    CTree tree(&window);
+    tree.resize(100, 60);
+    for (int i = 0; i < 20; ++i)
+        new QTreeWidgetItem(&tree, { QString::number(i) });
+    window.Show();
+    entry.setFocus();
+    TurnWheel(*tree.viewport());
+    EXPECT_LT(0, tree.verticalScrollBar()->value());
+    EXPECT_EQ(nullptr, tree.currentItem());
 }
 
 TEST(CheckBox, TellsClicksAlone)
