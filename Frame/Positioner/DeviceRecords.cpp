@@ -204,7 +204,7 @@ constexpr SDeviceRecord Records[] = {
     { Output, 36, ReadWrite, "b0" }, // increase close
     { Output, 37, ReadWrite, "f50 b128" }, // out
     { Output, 38, ReadWrite, "f100 f0 w1342 b0" }, // out scale
-    { FirstInput, 10, ReadWrite, "f50 b128" }, // out
+    { FirstInput, 10, ReadWrite, "f24.5 b128" }, // out
     { FirstInput, 11, ReadWrite, "f100 f0" }, // pv
     { FirstInput, 12, ReadWrite, "f100 f0 w1001 b0" }, // out scale
     { FirstInput, 14, ReadWrite, "w0" }, // channel
@@ -219,7 +219,7 @@ constexpr SDeviceRecord Records[] = {
     { FirstInput, 32, Read, "z14" }, // lo alm
     { FirstInput, 33, Read, "z14" }, // lo lo alm
     { FirstInput, 34, ReadWrite, "b128 f0 b0" }, // simulate
-    { SecondInput, 10, ReadWrite, "f24.5 b128" }, // out
+    { SecondInput, 10, ReadWrite, "f50 b128" }, // out
     { SecondInput, 11, ReadWrite, "f100 f0" }, // pv
     { SecondInput, 12, ReadWrite, "f100 f0 w1342 b0" }, // out scale
     { SecondInput, 14, ReadWrite, "w0" }, // channel

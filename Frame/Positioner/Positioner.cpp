@@ -285,7 +285,7 @@ void CPositioner::ShowMeasurements()
         ? m_records.Get<float>(isAutomatic ? Setpoint : OutputValue)
         : GetSetpoint();
     put(float(setpoint), { { Positioner, 57 } });
-    put(float(position), { Readback, { Positioner, 58 }, { FirstInput, 10 } });
+    put(float(position), { Readback, { Positioner, 58 }, { SecondInput, 10 } });
     put(float(setpoint - position), { { Output, 32 }, { Positioner, 183 } });
     enum EPosition : std::uint8_t { Closed = 1, Open = 2, Between = 3 };
     m_records.Put<std::uint8_t>({ Output, 31 }, position <= 0 ? Closed : position >= 100 ? Open : Between);
@@ -304,5 +304,5 @@ void CPositioner::ShowMeasurements()
     const double temperatures[] = { celsius, celsius * 1.8 + 32, celsius + 273.15 };
     const std::size_t temperatureUnit = m_records.Get<std::uint8_t>({ Positioner, BoardTemperature.index, 4 });
     m_records.Put(BoardTemperature, float(temperatures[std::min(temperatureUnit, std::size(temperatures) - 1)]));
-    put(float(celsius), { { Temperature, 8 }, { SecondInput, 10 } });
+    put(float(celsius), { { Temperature, 8 }, { FirstInput, 10 } });
 }

@@ -87,6 +87,8 @@ TEST_F(PositionerTest, MovesAsAValveDoes)
     EXPECT_THAT(highest, AllOf(Ge(80.5), Le(83)));
     EXPECT_NEAR(80, GetPosition(), 0.2);
     EXPECT_NEAR(260, GetNumber<float>(Read(Positioner, 182), 4), 5) << "the air that holds the spring";
+    EXPECT_NEAR(24.5, GetNumber<float>(Read(FirstInput, 10), 0), 0.5) << "the temperature";
+    EXPECT_EQ(GetPosition(), GetNumber<float>(Read(SecondInput, 10), 0));
 
     EXPECT_EQ(EDpv1Error::None, Write(Output, 5, "b128"));
     EXPECT_EQ(EDpv1Error::None, Write(Output, 9, "f20 b128"));
