@@ -4,6 +4,7 @@
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DevicePages/UIServices.h"
 #include "UIFramework/Display/Dial.h"
+#include "UIFramework/Display/Scale.h"
 #include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/EntryBox.h"
@@ -224,7 +225,7 @@ void CPressureCalibrationView::ShowPressure(bool isKnown)
     const double pressure = GetContext().device.GetValue(GetSensor().parameter).toDouble(&isNumber);
     if (isKnown && isNumber && HasBoard()) {
         dial.value = pressure;
-        dial.valueText = QString::number(pressure, 'f', unit.decimals);
+        dial.valueText = FormatFixed(pressure, unit.decimals);
     }
     GetFields().Get<CDial>(Gauge).Set(dial);
 }

@@ -3,6 +3,7 @@
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/Dashboard/DashboardFields.h"
 #include "UIFramework/Display/Dial.h"
+#include "UIFramework/Display/Scale.h"
 
 #include <cmath>
 
@@ -22,7 +23,7 @@ SDial MakeDial(const CDeviceUIState& state, std::optional<double> value, bool is
         .boundaries = isDifference ? std::array { -8 * bar, -7 * bar, 7 * bar, 8 * bar }
                                    : std::array { bar, 2 * bar, 7 * bar, 8 * bar },
         .value = value,
-        .valueText = value ? QString::number(*value, 'f', isWhole ? 0 : 2) : QString(),
+        .valueText = value ? FormatFixed(*value, isWhole ? 0 : 2) : QString(),
         .unit = state.m_pressureUnitText };
 }
 

@@ -3,6 +3,7 @@
 #include "DTM/Foundation/TimeLimits.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/Dashboard/DashboardFields.h"
+#include "UIFramework/Display/Scale.h"
 #include "UIFramework/Display/TravelBar.h"
 #include "UIFramework/Display/ValueBox.h"
 #include "UIFramework/Widgets/Focus.h"
@@ -140,7 +141,7 @@ std::optional<double> CTravelPanel::ReadTravel(std::uint32_t parameter) const
     return percent && fullScale > 0 ? std::optional(*percent / 100 * fullScale) : std::nullopt;
 }
 
-QString CTravelPanel::Format(double travel) const { return QString::number(travel, 'f', m_decimals) + u' ' + m_unit; }
+QString CTravelPanel::Format(double travel) const { return FormatFixed(travel, m_decimals) + u' ' + m_unit; }
 
 // Values
 

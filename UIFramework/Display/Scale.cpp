@@ -3,6 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+QString FormatFixed(double value, int decimals)
+{
+    const QString text = QString::number(value, 'f', decimals);
+    return text.toDouble() == 0 ? QString::number(0.0, 'f', decimals) : text;
+}
+
 QString SScale::Format(double value) const
 {
     const int decimals = step > 0 ? std::clamp(int(std::ceil(-std::log10(step) - 1e-9)), 0, 9) : 0;

@@ -4,6 +4,9 @@
 
 #include <vector>
 
+// What is rounded to zero has no sign.
+QString FormatFixed(double value, int decimals);
+
 // The marks of a scale: at whole multiples of 1, 2 or 5 times a power of ten.
 struct SScale {
     double step = 0; // 0: there are no marks

@@ -1,5 +1,6 @@
 #include "UIFramework/Display/ValueBox.h"
 
+#include "UIFramework/Display/Scale.h"
 #include "UIFramework/Widgets/Look.h"
 
 #include <QPainter>
@@ -58,7 +59,7 @@ void CValueBox::AllowEntry(bool isAllowed)
     update();
 }
 
-QString CValueBox::GetNumberText() const { return m_value ? QString::number(*m_value, 'f', m_decimals) : QString(); }
+QString CValueBox::GetNumberText() const { return m_value ? FormatFixed(*m_value, m_decimals) : QString(); }
 
 void CValueBox::StartEntry()
 {

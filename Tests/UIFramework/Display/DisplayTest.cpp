@@ -35,6 +35,13 @@ TEST(Scale, ChoosesRoundMarks)
     EXPECT_GE(100U, ChooseScale(1e17, 1e17 + 100, 100, 20).marks.size()) << "it comes to an end";
 }
 
+TEST(Scale, ShowsNoSignOfZero)
+{
+    for (const auto& [value, decimals, text] : { std::tuple(-0.04, 1, "0.0"), { -0.06, 1, "-0.1" }, { -0.4, 0, "0" },
+             { -0.0, 2, "0.00" }, { 0.004, 2, "0.00" } })
+        EXPECT_EQ(text, FormatFixed(value, decimals).toStdString()) << value;
+}
+
 void MoveMouse(QWidget& widget, const QPoint& place)
 {
     QMouseEvent event(QEvent::MouseMove, place, widget.mapToGlobal(place), Qt::NoButton, Qt::LeftButton, {});
@@ -84,15 +91,19 @@ TEST(ValueBox, SendsWhatIsConfirmedAlone)
         box.setFocus(Qt::MouseFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), QLatin1String(text));
     };
+    type("-0.04");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    type("");
+    EXPECT_EQ(QStringLiteral("0.0"), dynamic_cast<QLineEdit&>(*QApplication::focusWidget()).text());
     type("42,5");
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-    EXPECT_EQ(std::vector<double> { 42.5 }, entered);
+    EXPECT_EQ((std::vector { -0.04, 42.5 }), entered);
     type("7");
     other.setFocus();
     EXPECT_EQ(42.5, box.GetValue());
     type("4x");
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-    EXPECT_EQ(1u, entered.size());
+    EXPECT_EQ(2u, entered.size());
     box.AllowEntry(false);
     EXPECT_EQ(42.5, box.GetValue());
 }
