@@ -8,6 +8,7 @@
 #include "UIFramework/Display/Thermometer.h"
 #include "UIFramework/Display/ValueBox.h"
 #include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
+#include "UIFramework/Widgets/Label.h"
 
 #include <cmath>
 #include <limits>
@@ -116,6 +117,7 @@ CDashboardView::CDashboardView(std::int32_t viewId, const SPageContext& context)
         GetFields().Get<CHealthBar>(HealthBars + 10 * row + 1).SetGrade(CHealthBar::EGrade::Warning);
         GetFields().Get<CHealthBar>(HealthBars + 10 * row + 2).SetGrade(CHealthBar::EGrade::Alarm);
     }
+    GetFields().Get<CLabel>(ServiceStatus).setAlignment(Qt::AlignCenter); // seldom fills its two lines
     GetFields().Get<CThermometer>(Thermometer).Set({ .value = std::numeric_limits<double>::quiet_NaN() });
     GetFields().SetSource({ Thermometer, TemperatureBox }, ParameterId::TemperatureUnitsIndex);
     GetFields().SetSource({ TargetModeText }, ParameterId::Func1TargetMode);
