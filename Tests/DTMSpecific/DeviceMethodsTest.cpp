@@ -417,6 +417,15 @@ TEST_F(DeviceMethodsThreads, LeaveADeviceThatNeverFinishes)
         EXPECT_FALSE(Run(Impatient));
         EXPECT_THAT(GetText(user.pages.back()), HasSubstr("TRAVEL_10")) << int(status);
     }
+    user.onPage = [&](const _bstr_t& page) {
+        if (GetText(page).starts_with("TRAVEL_4")) {
+            SetFault("WriteRequest", EBusFault::DeviceError);
+            positioner.Run([](CPositionerChannel& channel) { channel.faultCount.reset(); });
+        }
+        Answer(page);
+    };
+    EXPECT_FALSE(Run(Impatient));
+    EXPECT_THAT(GetText(user.pages.back()), HasSubstr("TRAVEL_15")) << "it does not stop either";
 }
 
 TEST_F(DeviceMethodsThreads, SayThatTheValveMayStillMove)
@@ -473,6 +482,10 @@ TEST_F(DeviceMethodsThreads, ChangeTheModeOfAllFunctionBlocks)
     EXPECT_FALSE(Run(MethodId::ChangeMode));
     EXPECT_THAT(getModes(), ElementsAre(8, 128, 128));
     EXPECT_THAT(GetText(user.pages.back()), HasSubstr("MODE_5"));
+    SetFault({}, EBusFault::None);
+    Change([](CPositioner& valve) { valve.keepsMode = true; });
+    EXPECT_FALSE(Run(MethodId::ChangeMode));
+    EXPECT_THAT(GetText(user.pages.back()), HasSubstr("MODE_5")) << "it has taken the order, and that is all";
 }
 
 TEST_F(DeviceMethodsThreads, SelectEachPointOfTheCharacteristic)
