@@ -289,6 +289,8 @@ void CStrokeTestView::OnParameter(std::uint32_t parameter)
     CTestView::OnParameter(parameter);
     if (isNews)
         UpdateEditability();
+    else if (parameter == Func1ActualMode && IsLoaded() && !IsBusy()) // for which the header asks
+        GetContext().device.RequestRead(PstParamsPstMode); // others may switch it, too
 }
 
 void CStrokeTestView::UpdateEditability()

@@ -24,6 +24,16 @@ struct StrokeTestThreads : OpenedTest {
         positioner.Run([&](CPositionerChannel& channel) { channel.device.Read(slot, index, record); });
         return record.at(0);
     }
+    void SwitchOn() const // as another master does
+    {
+        positioner.Run([&](CPositionerChannel& channel) {
+            const auto [slot, index] = StrokeSettings;
+            Bytes settings;
+            channel.device.Read(slot, index, settings);
+            settings.at(0) = 1;
+            channel.device.Write(slot, index, settings);
+        });
+    }
     void Apply()
     {
         Press("Default");
@@ -92,6 +102,8 @@ TEST_F(StrokeTestThreads, RunAtIntervalsUntilThatIsSwitchedOff)
     EXPECT_EQ(2, std::ranges::count(GetCommands(), 255));
     EXPECT_TRUE(hasLine("No auto PST in progress"));
     EXPECT_TRUE(HasLabel(*page, "Aborted by user")) << "no test ran, so none has failed";
+    SwitchOn();
+    EXPECT_TRUE(Passes([&] { return hasLine("Automatic PST enabled"); }));
 }
 
 TEST_F(StrokeTestThreads, CanSwitchOffWhatTheDeviceHasNotConfirmed)
@@ -144,13 +156,7 @@ TEST_F(StrokeTestThreads, CanSwitchOffWhatIsOnWhateverElseIsUnknown)
         SetFault(
             "ReadRequest " + std::to_string(place.first) + '/' + std::to_string(place.second), EBusFault::DeviceError);
     };
-    positioner.Run([&](CPositionerChannel& channel) {
-        const auto [slot, index] = StrokeSettings;
-        Bytes settings;
-        channel.device.Read(slot, index, settings);
-        settings.at(0) = 1;
-        channel.device.Write(slot, index, settings);
-    });
+    SwitchOn();
     loseReadsOf(CDeviceMemory::Locate(EDeviceBlock::Output, 12)); // the position
     OpenTest(StrokeView, false);
     auto& button = FindField<CButton>(*page, "Automatic PST Start/Abort:");
