@@ -136,6 +136,8 @@ bool CDeviceCommand::Abort(const SCommand& abort)
         LogFailureOf({}, HERE, [&] { m_device.CancelWrites(Context); }); // it must not come after the abort
     m_attempts = 0;
     Write(abort);
+    for (const SCommand& other : m_waiting) // right behind it, and once more in its turn, which tells its end
+        LogFailureOf({}, HERE, [&] { Request(other); });
     if (lost.caller != abort.caller)
         Tell(lost.caller, { .command = lost.number, .outcome = EOutcome::Lost });
     for (const SCommand& command : dropped) {
@@ -187,12 +189,16 @@ void CDeviceCommand::Write(const SCommand& command)
         StartTimer(TimeLimit::Silence, &CDeviceCommand::OnRefused);
     else
         StartTimer(TimeLimit::Write, &CDeviceCommand::OnWritten);
-    const bool isRequested = LogFailureOf(u"A command could not be given to the device.", HERE, [&] {
-        EnterRecord(command);
-        m_device.RequestWrite(command.parameter, Context, command.number == DeviceCommand::Abort);
-    });
+    const bool isRequested
+        = LogFailureOf(u"A command could not be given to the device.", HERE, [&] { Request(command); });
     if (!isRequested)
         OnRefused();
+}
+
+void CDeviceCommand::Request(const SCommand& command) const
+{
+    EnterRecord(command);
+    m_device.RequestWrite(command.parameter, Context, command.number == DeviceCommand::Abort);
 }
 
 void CDeviceCommand::EnterRecord(const SCommand& command) const
@@ -203,7 +209,7 @@ void CDeviceCommand::EnterRecord(const SCommand& command) const
             throw CBaseException(HERE, ToBstr(refusal), {});
     };
     if (command.parameter != RequestParameter)
-        return enter(command.parameter, QString::number(command.number));
+        return enter(command.parameter, QString::number(command.GetValue()));
     // A command never goes out with the argument of another one.
     enter(CalibrationCommandArgument, QString::number(command.argument, 'g', 9));
     // A clear status is then no answer from before.
@@ -219,7 +225,7 @@ void CDeviceCommand::OnWriteEnded()
     const std::optional<bool> isWritten = m_device.IsWritten(m_last.parameter);
     // The news may be that of an earlier write, or of a command of another user interface: the abort still has to come.
     const bool isOther
-        = isAbort && isWritten == true && ToNumber(m_device.GetValue(m_last.parameter)) != DeviceCommand::Abort;
+        = isAbort && isWritten == true && ToNumber(m_device.GetValue(m_last.parameter)) != m_last.GetValue();
     if (!isWritten || isOther)
         return;
     if (*isWritten)

@@ -56,7 +56,10 @@ public:
         // Drops what waits, whoever has sent it, and is repeated until the device has it.
         bool Abort() { return m_command.Abort({ DeviceCommand::Abort, 0, this }); }
         // For what ends by a parameter of its own, which also tells the end: a reply comes only when it is refused.
-        bool AbortBy(std::uint32_t parameter) { return m_command.Abort({ DeviceCommand::Abort, 0, this, parameter }); }
+        bool AbortBy(std::uint32_t parameter, std::uint32_t value = DeviceCommand::Abort)
+        {
+            return m_command.Abort({ DeviceCommand::Abort, double(value), this, parameter });
+        }
         // Its own commands that have not gone out yet are forgotten, and it hears no more of the others.
         void Drop() { m_command.Drop(this); }
         // From now on it also hears of these when they run in the device, whoever has sent them.
@@ -116,10 +119,12 @@ private:
 
     struct SCommand {
         std::uint32_t number = 0;
-        double argument = 0;
+        double argument = 0; // or what an abort writes into another parameter
         CCaller* caller = nullptr; // none any more when it has heard the end
-        std::uint32_t parameter = RequestParameter; // that takes the number
+        std::uint32_t parameter = RequestParameter; // that takes it
         CClock::Duration time {}; // when it was given
+
+        std::uint32_t GetValue() const { return parameter == RequestParameter ? number : std::uint32_t(argument); }
     };
     enum class EStage {
         Idle,
@@ -147,6 +152,7 @@ private:
     static bool IsWork(const SCommand& command); // and its caller has not heard its end
     void Write(const SCommand& command);
     void WriteAgain() { Write(SCommand(m_last)); }
+    void Request(const SCommand& command) const;
     void EnterRecord(const SCommand& command) const;
     void OnWriteEnded();
     void OnWritten();

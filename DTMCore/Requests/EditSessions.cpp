@@ -194,8 +194,12 @@ bool CEditSessions::QueueWrites(const std::vector<std::uint32_t>& parameterIds, 
     std::vector<std::shared_ptr<IWriteRequest>> requests;
     for (const std::uint32_t parameterId : parameterIds)
         requests.push_back(m_model.GetCommunicationService()->RequestWrite(parameterId));
-    if (isUrgent) { // an older command must not follow the one that ends it
-        Withdraw([&](const SWrite& write) { return write.parameterId == parameterIds.front(); });
+    if (isUrgent) { // an older command must not follow the one that ends it, nor go along with the rest of its record
+        std::vector<std::shared_ptr<IWriteRequest>> older; // end outside of the lock
+        Withdraw([&](const SWrite& write) {
+            const auto& request = older.emplace_back(write.request.lock());
+            return request && request->IsEntered(parameterIds.front());
+        });
         m_requests.RemoveWrites(parameterIds.front());
     }
     {

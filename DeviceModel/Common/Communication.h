@@ -53,6 +53,8 @@ public:
     // It will not be sent, as its user wishes, unless it is on its way to the device already. On any thread, also while
     // it is being sent and still waits for the device.
     virtual void Withdraw() = 0;
+    // The parameter goes out with it, as it was entered. On any thread.
+    virtual bool IsEntered(std::uint32_t parameterId) const = 0;
 };
 
 // Reads and writes single parameters of the device, in the selected store. A failure is reported to the frame, the log

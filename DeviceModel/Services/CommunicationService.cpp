@@ -106,6 +106,11 @@ public:
         Release(false);
     }
 
+    bool IsEntered(std::uint32_t parameterId) const override
+    {
+        return std::ranges::any_of(m_values, [&](const auto& value) { return value.first == parameterId; });
+    }
+
 private:
     void KeepRecord()
     {
@@ -194,11 +199,6 @@ private:
         for (const auto& [parameterId, bytes] : m_values)
             all.append(bytes.begin(), bytes.end());
         return std::hash<std::string>()(all);
-    }
-
-    bool IsEntered(std::uint32_t parameterId) const
-    {
-        return std::ranges::any_of(m_values, [&](const auto& value) { return value.first == parameterId; });
     }
 
     // Somebody else may have changed it since.

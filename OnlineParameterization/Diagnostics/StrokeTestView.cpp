@@ -140,6 +140,7 @@ CStrokeTestView::CStrokeTestView(std::int32_t viewId, const SPageContext& contex
             .needsOutOfService = false,
             .timing = { .untilFrame = 3s, .untilNext = 1s },
             .files = { "pst", "Save partial stroke test results as", "Open partial stroke test results" } })
+    , m_switch(context.command, [](const auto&) {}) // the device tells whether it is off
     , m_t63(GetPlot().AddChannel(QStringLiteral("t63"), PlotLines::Result))
 {
     const auto connect = [this](int button, auto function) { GetFields().Get<CButton>(button).onClick = function; };
@@ -261,12 +262,12 @@ void CStrokeTestView::SwitchAutomatic()
 
 void CStrokeTestView::StopAutomatic()
 {
+    m_switch.AbortBy(PstParamsPstMode, 0); // before which comes the abort of a test that runs
     AbortTest();
     m_isStarting = false;
     GetParameters().TakeBack(); // else the next click could switch it on again
     ForgetOutcome();
     m_isStopping = true;
-    GetContext().device.Write(PstParamsPstMode, QStringLiteral("0"));
     ReadLater(ApplyButton); // which tells whether it is off
 }
 

@@ -34,6 +34,7 @@ private:
     void ShowAutomatic();
     QStringList ListAutomatic() const;
 
+    CDeviceCommand::CCaller m_switch; // of the automatic test
     SPlotChannel& m_t63;
     std::optional<double> m_startPosition; // where the valve stood in the recorded test
     QStringList m_lines; // of the list

@@ -218,9 +218,9 @@ TEST_F(RequestsThreads, WritesAnAbortBeforeEverythingElse)
             EXPECT_EQ("", Enter(Online, parameterId, u"0"));
         EXPECT_EQ("", Enter(Online, 199, command));
     };
-    const auto write = [&](VARIANT_BOOL isUrgent) {
+    const auto write = [&](VARIANT_BOOL isUrgent, LONG parameterId = 199) {
         VARIANT_BOOL unused = VARIANT_FALSE;
-        EXPECT_EQ(S_OK, GetAccess()->RequestParameterWrite(Online, nullptr, 199, isUrgent, &unused));
+        EXPECT_EQ(S_OK, GetAccess()->RequestParameterWrite(Online, nullptr, parameterId, isUrgent, &unused));
     };
     positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(2); });
     EXPECT_TRUE(Upload(u"7"));
@@ -242,6 +242,19 @@ TEST_F(RequestsThreads, WritesAnAbortBeforeEverythingElse)
     enter(u"255");
     write(VARIANT_TRUE);
     EXPECT_TRUE(Hears("105 199"));
+
+    // The rest of a record that has switched something on must not do so again.
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(50); });
+    for (const std::uint32_t parameterId : { PstParamsPstMode, PstParamsPstType })
+        EXPECT_EQ("", Enter(Online, parameterId, u"1"));
+    for (const std::uint32_t parameterId : { PstParamsPstMode, PstParamsPstType })
+        write(VARIANT_FALSE, LONG(parameterId));
+    EXPECT_EQ("", Enter(Online, PstParamsPstMode, u"0"));
+    write(VARIANT_TRUE, LONG(PstParamsPstMode));
+    EXPECT_TRUE(Finish());
+    Bytes record;
+    positioner.Run([&](CPositionerChannel& channel) { channel.device.Read(2, 179, record); });
+    EXPECT_EQ(Bytes({ 0, 1 }), Bytes(record.begin(), record.begin() + 2));
 }
 
 // Nobody waits for the rest of it to see the valve stop.

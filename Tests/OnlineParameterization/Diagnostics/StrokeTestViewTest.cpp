@@ -106,6 +106,21 @@ TEST_F(StrokeTestThreads, RunAtIntervalsUntilThatIsSwitchedOff)
     EXPECT_TRUE(Passes([&] { return hasLine("Automatic PST enabled"); }));
 }
 
+// The valve would go on moving at each interval, with nobody left who knows.
+TEST_F(StrokeTestThreads, GoOnSwitchingItOffWhenThePageIsLeft)
+{
+    SwitchOn();
+    OpenTest(StrokeView, false);
+    ASSERT_TRUE(Passes([&] { return CanPress("Abort"); }));
+    SetFault("WriteRequest", EBusFault::DeviceError); // also of the abort of a test that runs
+    Press("Abort");
+    Open(1100);
+    EXPECT_FALSE(control->Close()) << "without a question";
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(Passes([&] { return GetMode() == 0 && std::ranges::count(GetCommands(), 255) != 0; }));
+    Settle();
+}
+
 TEST_F(StrokeTestThreads, CanSwitchOffWhatTheDeviceHasNotConfirmed)
 {
     SetMode(8);
@@ -226,6 +241,8 @@ TEST_F(StrokeTestThreads, ShowNoOtherTestAsTheLastAutomaticOne)
     EXPECT_FALSE(HasLabel(*page, "Written")) << "which was the start";
     EXPECT_FALSE(CanPress("Upload Last"));
     SetFault({}, EBusFault::None);
+    EXPECT_TRUE(Passes([&] { return GetMode() == 0; }));
+    Settle();
 }
 
 // Its end came while the user was elsewhere, and then he has begun another one.
