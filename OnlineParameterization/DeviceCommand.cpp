@@ -14,7 +14,6 @@ namespace {
 
 constexpr auto LongestAnswer = 1s; // then it is asked for again
 constexpr int MostQuestions = TimeLimit::Silence / LongestAnswer;
-constexpr int MostAborts = 60;
 const _bstr_t Context = u"DeviceCommand"; // of the writes
 
 bool IsOrder(std::uint32_t number) { return number != DeviceCommand::Abort && !DeviceCommand::IsQuestion(number); }
@@ -105,7 +104,6 @@ void CDeviceCommand::SendNext()
     const SCommand next = m_waiting.front();
     m_waiting.pop_front();
     const SCommand lost = Overtake();
-    m_attempts = 0;
     Write(next);
     Tell(lost.caller, { .command = lost.number, .outcome = EOutcome::Lost });
 }
@@ -118,10 +116,11 @@ CDeviceCommand::SCommand CDeviceCommand::Overtake()
     return m_stage == EStage::Writing || IsAsking() ? m_last : SCommand();
 }
 
-bool CDeviceCommand::Abort(const SCommand& abort)
+bool CDeviceCommand::Abort(SCommand abort)
 {
     if (!m_device.IsEditAllowed())
         return false;
+    abort.time = IsAbortDue() ? m_last.time : m_clock.GetElapsed(); // the user has waited since then
     // All that waits is dropped, but not an abort of something else.
     const auto endsOther = [&](const SCommand& command) {
         return command.number == DeviceCommand::Abort && command.parameter != abort.parameter;
@@ -129,12 +128,11 @@ bool CDeviceCommand::Abort(const SCommand& abort)
     const auto rest = std::stable_partition(m_waiting.begin(), m_waiting.end(), endsOther);
     const std::deque<SCommand> dropped(rest, m_waiting.end());
     m_waiting.erase(rest, m_waiting.end());
-    if (IsAbortDue() && endsOther(m_last))
+    if (m_stage == EStage::Writing && endsOther(m_last))
         m_waiting.push_back(m_last);
     const SCommand lost = Overtake();
     if (m_stage == EStage::Writing)
         LogFailureOf({}, HERE, [&] { m_device.CancelWrites(Context); }); // it must not come after the abort
-    m_attempts = 0;
     Write(abort);
     for (const SCommand& other : m_waiting) // right behind it, and once more in its turn, which tells its end
         LogFailureOf({}, HERE, [&] { Request(other); });
@@ -193,6 +191,24 @@ void CDeviceCommand::Write(const SCommand& command)
         = LogFailureOf(u"A command could not be given to the device.", HERE, [&] { Request(command); });
     if (!isRequested)
         OnRefused();
+}
+
+// In turn with the others: the device may never take one of them.
+void CDeviceCommand::WriteAgain()
+{
+    const auto isAbort = [](const SCommand& command) { return command.number == DeviceCommand::Abort; };
+    m_waiting.insert(std::ranges::find_if_not(m_waiting, isAbort), m_last);
+    const SCommand next = m_waiting.front();
+    m_waiting.pop_front();
+    Write(next);
+}
+
+bool CDeviceCommand::IsAbortDue(CClock::Duration time) const
+{
+    const auto isDue = [&](const SCommand& command) {
+        return command.number == DeviceCommand::Abort && m_clock.GetElapsed() - command.time >= time;
+    };
+    return (m_stage == EStage::Writing && isDue(m_last)) || std::ranges::any_of(m_waiting, isDue);
 }
 
 void CDeviceCommand::Request(const SCommand& command) const
@@ -254,11 +270,9 @@ void CDeviceCommand::OnRefused()
 {
     StopTimer();
     const SCommand refused = m_last;
-    if (refused.number == DeviceCommand::Abort && ++m_attempts < MostAborts) {
+    if (refused.number == DeviceCommand::Abort) {
         // The valve has to stop: nothing else goes out before. The user is told at once.
         StartTimer(LongestAnswer, &CDeviceCommand::WriteAgain);
-        if (m_attempts > 1)
-            return;
     } else {
         m_stage = EStage::Idle;
         m_last = {};

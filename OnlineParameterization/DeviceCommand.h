@@ -109,8 +109,8 @@ public:
 
     // What waits is dropped, but every abort that the device does not have yet is sent once more.
     void Stop();
-    // The device does not have it yet: what it shall end may go on.
-    bool IsAbortDue() const { return m_stage == EStage::Writing && m_last.number == DeviceCommand::Abort; }
+    // The device does not have one yet, for so long: what it shall end may go on.
+    bool IsAbortDue(CClock::Duration time = {}) const;
     // From the edit model, before the pages hear it.
     void OnUpdateUI(std::int32_t kind, const _bstr_t& data);
 
@@ -135,7 +135,7 @@ private:
     };
 
     bool Send(const SCommand& command);
-    bool Abort(const SCommand& abort);
+    bool Abort(SCommand abort);
     void Drop(const CCaller* caller);
     void RequestAnswer() const;
     bool IsAsking() const { return (m_stage == EStage::Written || m_stage == EStage::Doubtful) && m_timer != 0; }
@@ -151,7 +151,7 @@ private:
     SCommand Overtake();
     static bool IsWork(const SCommand& command); // and its caller has not heard its end
     void Write(const SCommand& command);
-    void WriteAgain() { Write(SCommand(m_last)); }
+    void WriteAgain();
     void Request(const SCommand& command) const;
     void EnterRecord(const SCommand& command) const;
     void OnWriteEnded();
@@ -175,7 +175,7 @@ private:
     SCommand m_last; // that was sent
     EStage m_stage = EStage::Idle; // of the last one
     SCommand m_running; // in the device, when another one was sent after it
-    int m_attempts = 0; // to write an abort, or to hear an answer
+    int m_attempts = 0; // to hear an answer
     CClock::TimerId m_timer = 0;
     CTimer m_patience; // while orders may still have to go out
     std::optional<CCaller*> m_failureModeAsker; // once it is known that the device is free; null: for the header alone

@@ -231,6 +231,8 @@ void CEditModel::ShowAges() const
     QString text = key != nullptr ? GetDTMText(QString::fromLatin1(key)) : QString();
     if (isStale)
         text += GetLastAnswerText();
+    if (m_parts->session.command.IsAbortDue(std::chrono::seconds(1)))
+        text = GetDTMText(QStringLiteral("ONLINE_NOTICE_ABORT")) + u' ' + text;
     GetController().ShowNotice(text);
 }
 

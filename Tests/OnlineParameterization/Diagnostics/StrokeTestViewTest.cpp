@@ -112,13 +112,24 @@ TEST_F(StrokeTestThreads, GoOnSwitchingItOffWhenThePageIsLeft)
     SwitchOn();
     OpenTest(StrokeView, false);
     ASSERT_TRUE(Passes([&] { return CanPress("Abort"); }));
+    const QLabel& notice = *control->GetWindow().notice;
+    const auto isTold = [&] { return notice.isVisible() && notice.text().contains(QStringLiteral("the abort")); };
     SetFault("WriteRequest", EBusFault::DeviceError); // also of the abort of a test that runs
     Press("Abort");
     Open(1100);
+    EXPECT_FALSE(isTold()) << "it may only just have been sent";
+    const CClock& clock = control->GetController().GetClock();
+    const auto start = clock.GetElapsed();
+    ASSERT_TRUE(Passes([&] { return clock.GetElapsed() - start > 2min; }, 1s));
+    EXPECT_TRUE(isTold());
+    control->SavePicture("abort-due");
     EXPECT_FALSE(control->Close()) << "without a question";
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 164);
+    SetFault("WriteRequest " + std::to_string(slot) + '/' + std::to_string(index), EBusFault::DeviceError);
+    EXPECT_TRUE(Passes([&] { return GetMode() == 0; })) << "whatever becomes of the other one";
+    EXPECT_TRUE(isTold());
     SetFault({}, EBusFault::None);
-    EXPECT_TRUE(Passes([&] { return GetMode() == 0 && std::ranges::count(GetCommands(), 255) != 0; }));
-    Settle();
+    EXPECT_TRUE(Passes([&] { return !isTold(); }));
 }
 
 TEST_F(StrokeTestThreads, CanSwitchOffWhatTheDeviceHasNotConfirmed)
