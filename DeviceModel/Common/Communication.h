@@ -76,6 +76,7 @@ public:
     virtual EWriteEnd GetWriteEnd(std::uint32_t parameterId) const = 0;
     // Hears of every such write that has succeeded, and of those of a method that the user runs.
     virtual void SetWrittenHandler(std::function<void(const std::vector<SWrittenValue>&)> handler) = 0;
+    virtual bool IsFromDevice(std::uint32_t parameterId) const = 0; // whether a command reads it
     // Whether the online value could come from the device, but has not come over this connection.
     virtual bool IsUnread(std::uint32_t parameterId) const = 0;
     // For another connection or none: all values count as unread.

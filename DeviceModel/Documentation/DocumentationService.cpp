@@ -61,12 +61,13 @@ bool HasPrintedRange(const CNumericParameter& number)
     return !number.IsFullTypeRange() && std::ranges::any_of(number.GetRanges(), isBounded);
 }
 
-void WriteParameter(CDocumentation& target, const CPrimitiveParameter& parameter, bool isUnread)
+// The mark is the key of a text, or null.
+void WriteParameter(CDocumentation& target, const CPrimitiveParameter& parameter, const OLECHAR* mark)
 {
     _bstr_t value = GetPrintedValue(parameter);
-    if (isUnread)
+    if (mark != nullptr)
         value = _bstr_t(std::u16string_view(value).substr(0, std::u16string_view(value).find(u'\0'))) + u" ("
-            + GetLanguageText(u"DOCUMENTATION_NOT_READ") + u")";
+            + GetLanguageText(mark) + u")";
     target.AddDocumentVariable(GetLanguageText(parameter.GetLabel()), value, 0);
     target.AddUnit(parameter.GetUnit());
     const auto* number = dynamic_cast<const CNumericParameter*>(&parameter);
@@ -232,7 +233,8 @@ void CDocumentationService::WriteLayout(
         .dataSource = dataSource,
         .progId = progId,
         .document = Load(m_uiService->GetLayoutDescription(m_dtm.GetUserInfo(), progId, dataSource)) };
-    m_readsDevice = isOnline && dataSource == OnlineStoreId;
+    m_readsDevice = isOnline && dataSource == OnlineStoreId && m_dtm.GetStateMachine().IsCommunicationSet();
+    m_freshTime = CParameterBase::GetCurrentTimeStamp() - FreshSeconds;
     for (const IXMLDOMNodePtr& entry : SelectNodes(layout.document, u"//NavigationArea/Entry"))
         WriteEntry(layout, entry);
 }
@@ -243,7 +245,7 @@ void CDocumentationService::WriteEntry(SLayout& layout, const IXMLDOMNodePtr& en
     const _bstr_t viewId = CXMLUtilities::GetAttributeValue(entry, {}, u"assignedApplicationViewId");
     const std::vector<std::uint32_t> parameterIds
         = GetParameterIds(layout, viewId.empty() ? 0 : CConversions::ToUInt32(viewId));
-    if (m_readsDevice && m_dtm.GetStateMachine().IsCommunicationSet())
+    if (m_readsDevice)
         UploadParametersForOnlinePrinting(layout.store, parameterIds);
     WriteParameters(layout.target, layout.store, parameterIds);
     for (const IXMLDOMNodePtr& child : SelectNodes(entry, u"./Entry"))
@@ -301,13 +303,24 @@ void CDocumentationService::WriteParameters(
             // The frame's thread may be changing values.
             const CAutoLock lock(*m_parameters.GetLock());
             if (const CPrimitiveParameter* parameter = FindPrintable(store, parameterId))
-                WriteParameter(target, *parameter, store.IsOnline() && m_communication.IsUnread(parameterId));
+                WriteParameter(target, *parameter, store.IsOnline() ? GetMark(*parameter) : nullptr);
         });
         if (failure.HasError())
             LogError(u"CDocumentationService::InsertDocumentVariable - failed to create <DocumentVariable> for "
                      u"Parameter",
                 {});
     }
+}
+
+const OLECHAR* CDocumentationService::GetMark(const CPrimitiveParameter& parameter) const
+{
+    const std::uint32_t parameterId = parameter.GetIdentifier();
+    if (m_communication.IsUnread(parameterId))
+        return u"DOCUMENTATION_NOT_READ";
+    // As long as the device is read, only what the user has entered himself stays as it was.
+    const bool isOld
+        = !m_readsDevice && m_communication.IsFromDevice(parameterId) && parameter.GetTimeStamp() < m_freshTime;
+    return isOld ? u"DOCUMENTATION_OLD" : nullptr;
 }
 
 void CDocumentationService::UploadParametersForOnlinePrinting(
@@ -318,8 +331,7 @@ void CDocumentationService::UploadParametersForOnlinePrinting(
             m_communication.DoUrgentWork();
             const CPrimitiveParameter* parameter = FindPrintable(store, parameterId);
             if (m_readsDevice && parameter != nullptr
-                && (m_communication.IsUnread(parameterId)
-                    || CParameterBase::GetCurrentTimeStamp() - parameter->GetTimeStamp() > FreshSeconds))
+                && (m_communication.IsUnread(parameterId) || parameter->GetTimeStamp() < m_freshTime))
                 m_communication.ReadParameter(parameterId);
         }
     });

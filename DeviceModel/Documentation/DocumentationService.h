@@ -11,6 +11,7 @@
 
 class CDTMBase;
 class CDocumentation;
+class CPrimitiveParameter;
 class ICommonServices;
 class ICommunication;
 class IParameters;
@@ -19,8 +20,8 @@ class IVirtualMemory;
 
 // Writes the documents that the frame prints, one for each function of the DTM. Such a document comes ready from a
 // user interface, from the views of the function's control, or from sections of parameters. Access codes are masked,
-// and online values that have not come from the device over this connection are marked. On the command worker's thread,
-// where nothing else is said.
+// and online values that have not come from the device over this connection, or not lately, are marked. On the command
+// worker's thread, where nothing else is said.
 class CDocumentationService {
 public:
     // None is owned.
@@ -70,6 +71,8 @@ private:
     void WriteSections(CDocumentation& target, CDMDocumentation& documentation);
     void WriteParameters(
         CDocumentation& target, const IVirtualMemory& store, const std::vector<std::uint32_t>& parameterIds);
+    // The key of the text that says why an online value is not of now; null when it is.
+    const OLECHAR* GetMark(const CPrimitiveParameter& parameter) const;
     // Until it is stopped, or fails, of which the frame is told; the remaining values are then as old as they were.
     void UploadParametersForOnlinePrinting(const IVirtualMemory& store, const std::vector<std::uint32_t>& parameterIds);
 
@@ -79,6 +82,7 @@ private:
     ICommunication& m_communication;
     IUIService* m_uiService = nullptr;
     std::atomic<bool> m_readsDevice = false;
+    std::int64_t m_freshTime = 0; // older values have to be read for the document under construction
     std::map<std::int32_t, _bstr_t> m_functionDocumentations;
     std::map<std::int32_t, CDMDocumentation> m_documentations;
     std::map<std::int32_t, std::uint32_t> m_layoutDataSources; // of those that show views

@@ -34,6 +34,7 @@ public:
     {
         m_writtenHandler = std::move(handler);
     }
+    bool IsFromDevice(std::uint32_t parameterId) const override { return m_selector->HasReadCommand(parameterId); }
     bool IsUnread(std::uint32_t parameterId) const override;
     void ForgetReadValues() override { m_readValues.clear(); }
     void HandleCommunicationRequest(const CommunicationRequest& request) override;

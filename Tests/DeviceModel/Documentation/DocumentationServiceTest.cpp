@@ -141,8 +141,12 @@ TEST_F(Documentation, BringsOldOnlineValuesFromTheDeviceFirst)
     EXPECT_THAT(communication.TakeTransfers(), ElementsAre("read 12", "read 10", "read 14"));
 
     age();
+    // The second of them fails.
     communication.hasAccess = false;
-    EXPECT_EQ(values, Print(OnlineFunction, true));
+    const std::string old = " (##DOCUMENTATION_OLD)";
+    EXPECT_EQ(
+        "( view( ##LEVEL=258" + old + " ##inch; ##name=AB; ##=7; ##local=0; ) later( ##value=1.00" + old + "; ) ) ",
+        Print(OnlineFunction, true));
     EXPECT_THAT(communication.TakeTransfers(), ElementsAre("read 12", "read 10"));
     EXPECT_THAT(frame->TakeCalls(),
         ElementsAre("OnErrorMessage SYS|COMMUNICATION_SERVICE_ERROR_READING_PARAM ##LEVEL",

@@ -257,6 +257,7 @@ public:
     void AddDeviceCommunication(CProfibusPAUtilities*) override { }
     void SetActionExecutor(IOperations*) override { }
     void SetWrittenHandler(std::function<void(const std::vector<SWrittenValue>&)>) override { }
+    bool IsFromDevice(std::uint32_t) const override { return false; }
     bool IsUnread(std::uint32_t) const override { return false; }
     void ForgetReadValues() override { }
     void SetUrgentWork(std::function<void()>) override { }
