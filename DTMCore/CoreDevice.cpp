@@ -19,7 +19,7 @@ SCoreDevice::SCoreDevice(const SEnvironment& environment, const _bstr_t& deviceT
     , transfers(environment.dtm, model, environment.requests)
     , documentation(environment.dtm, model, identity, environment.requests)
     , items({ environment.dtm, model, environment.branding, gsd, environment.busInformation, identity, editSessions,
-          transfers, deviceType, environment.cyclicReadingInterval, {} })
+          transfers, documentation, deviceType, environment.cyclicReadingInterval, {} })
 {
     model.InitializeModel(OfflineControl, OnlineControl);
     model.GetProfibusIdentificationService()->SetWrongDeviceHandler(
@@ -27,8 +27,10 @@ SCoreDevice::SCoreDevice(const SEnvironment& environment, const _bstr_t& deviceT
     model.GetCommunicationService()->SetUrgentWork([this] { identity.GiveWay(); });
     // A slow frame must not keep an abort from the device.
     model.GetAuditService()->SetUrgentWork([&requests = environment.requests] { requests.RunFirstIfPossible(); });
-    model.GetCommunicationService()->SetWrittenHandler(
-        [this](const std::vector<SWrittenValue>& values) { editSessions.LogWrites(values); });
+    model.GetCommunicationService()->SetWrittenHandler([this](const std::vector<SWrittenValue>& values) {
+        documentation.ForgetDocument();
+        editSessions.LogWrites(values);
+    });
     // Controls of other makers that follow the device.
     IVirtualMemory& online = model.GetParameters().GetVirtualMemory(OnlineStoreId);
     for (const OLECHAR* control :

@@ -12,11 +12,11 @@
 #include "DTM/Framework/Controls/UserDialog.h"
 #include "DTM/Framework/Object/DTMBase.h"
 #include "DTMCore/Device/DeviceIdentity.h"
+#include "DTMCore/Requests/DocumentationRequests.h"
 #include "DTMCore/Requests/EditSessions.h"
 #include "DTMCore/Requests/Transfers.h"
 #include "DeviceModel/Common/Communication.h"
 #include "DeviceModel/DeviceModelBase.h"
-#include "DeviceModel/Documentation/DocumentationService.h"
 #include "DeviceModel/Profibus/Gsd/GsdExtractor.h"
 #include "DeviceModel/Services/OnlineConsistencyService.h"
 #include "Platform/Files/Help.h"
@@ -67,7 +67,7 @@ bool SetQueueLimit(Sources& to, const _variant_t& value)
 
 bool RequestPrinting(Sources& to, const _variant_t& value)
 {
-    to.model.GetDocumentationService()->RequestPrinting(CConversions::ToInt(value.ToText()));
+    to.documentation.Print(CConversions::ToInt(value.ToText()));
     return true;
 }
 

@@ -9,6 +9,7 @@ class CBrandingManager;
 class CDTMBase;
 class CDeviceIdentity;
 class CDeviceModelBase;
+class CDocumentationRequests;
 class CEditSessions;
 class CGsdExtractor;
 class CMasterSlaveBusInfo;
@@ -27,6 +28,7 @@ public:
         CDeviceIdentity& identity;
         CEditSessions& editSessions;
         const CTransfers& transfers;
+        CDocumentationRequests& documentation;
         _bstr_t deviceType; // its name
         std::uint32_t cyclicReadingInterval = 0;
         _bstr_t pdTag;

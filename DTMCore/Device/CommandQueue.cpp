@@ -18,6 +18,7 @@ void CCommandQueue::Start()
         const CommandRequest own = std::move(request); // ends here, where it may use the queue
         m_threadId = Platform::GetCurrentThreadId();
         m_isAskingUser = own.asksUser;
+        m_isPatient = own.isPatient;
         m_requestTime = own.time;
         LogFailureOf({}, HERE, own.run);
         m_isAskingUser = false;
@@ -47,10 +48,14 @@ bool CCommandQueue::Enqueue(CommandRequest request)
 void CCommandQueue::RunFirst()
 {
     std::vector<CommandRequest> first;
+    const bool isPatient = std::exchange(m_isPatient, false); // what passes comes here, too
+    bool mayPass = isPatient;
     m_requests.RemoveIf([&](const CommandRequest& request) {
-        if (request.isFirst)
+        const bool isSingle = request.kind == ECommand::Read || request.kind == ECommand::Write;
+        const bool passes = request.isFirst || (isSingle && std::exchange(mayPass, false));
+        if (passes)
             first.push_back(request);
-        return request.isFirst;
+        return passes;
     });
     const auto requestTime = m_requestTime;
     for (const CommandRequest& request : first) {
@@ -58,6 +63,7 @@ void CCommandQueue::RunFirst()
         LogFailureOf({}, HERE, request.run);
     }
     m_requestTime = requestTime;
+    m_isPatient = isPatient;
 }
 
 void CCommandQueue::RunFirstIfPossible()

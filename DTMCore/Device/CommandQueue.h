@@ -26,6 +26,7 @@ struct CommandRequest {
     bool isUrgent = false;
     // Before the urgent ones too, and in the middle of a long request that lets it pass: such as what stops a valve.
     bool isFirst = false;
+    bool isPatient = false; // lets single reads and writes pass as well, one between two steps
     bool isLocal = false; // needs no device: is carried out even when the DTM leaves the device
     bool asksUser = false; // through a page in a user interface, which must be able to answer
     std::chrono::steady_clock::time_point time = std::chrono::steady_clock::now();
@@ -46,7 +47,7 @@ public:
     void Start();
     // False when the queue is not running, or about to stop and the request neither local nor an abort: it is dropped.
     bool Push(CommandRequest request);
-    // From a long request, between two of its steps: carries out what has to be first.
+    // From a long request, between two of its steps: carries out what may pass it.
     void RunFirst();
     // The same from work that any thread may do, also for a method, which lets nothing pass.
     void RunFirstIfPossible();
@@ -76,6 +77,7 @@ private:
     void EndThread(bool pumpMessages);
 
     std::chrono::steady_clock::time_point m_requestTime;
+    bool m_isPatient = false; // the request under way; on the device's thread, too
     std::atomic<bool> m_isAskingUser = false;
     std::atomic<std::uint32_t> m_threadId = 0; // the device's
     std::atomic<bool> m_isStopping = false;

@@ -1,6 +1,9 @@
 #include "DTMCore/Requests/DocumentationRequests.h"
 
 #include "DTM/Foundation/Failures/ErrorTexts.h"
+#include "DTM/Foundation/Text/Conversions.h"
+#include "DTM/Foundation/Text/LanguageSupport.h"
+#include "DTM/Foundation/Threads/AutoLock.h"
 #include "DTM/Foundation/Threads/MessagePump.h"
 #include "DTM/Framework/Functions/FunctionManagerImpl.h"
 #include "DTM/Framework/Object/DTMBase.h"
@@ -17,6 +20,7 @@
 
 namespace {
 
+constexpr std::chrono::seconds LongestKeeping { 10 }; // a document is as old as its values may be
 constexpr std::uint32_t LongestSilence = 500; // milliseconds until somebody looks why
 
 struct SAnswer {
@@ -26,9 +30,54 @@ struct SAnswer {
 
 }
 
+CDocumentationRequests::~CDocumentationRequests()
+{
+    m_frameThread->Detach();
+    m_frameThread->PostClose();
+}
+
+void CDocumentationRequests::Print(std::int32_t functionId)
+{
+    if (m_printedFunction.exchange(functionId) == functionId)
+        return;
+    m_requests.Start();
+    const auto prepare = [this, functionId, end = MakeRequestEnd([this] { m_printedFunction = 0; })] {
+        if (functionId == OnlineFunction) {
+            m_dtm.SignalProgress(GetLanguageText(u"DOCUMENTATION_READING"), 0, true);
+            const CAtScopeEnd hide([this] { m_dtm.SignalProgress({}, 100, false); });
+            const _bstr_t document = Build(m_dtm.GetFunctionManager().MakeFunctionCall(functionId, false, 0, 0));
+            const CAutoLock lock(m_lock);
+            m_document = document;
+            m_documentTime = std::chrono::steady_clock::now();
+        }
+        m_frameThread->PostText(CConversions::ToString(functionId));
+    };
+    m_requests.Push({ .run = prepare, .isUrgent = true, .isPatient = true });
+}
+
+// Not from the device's thread, which would wait for the user's choice of a printer.
+void CDocumentationRequests::OnDecoupledMessage(const _bstr_t& functionId)
+{
+    const ComPtr<IUnknown> dtm = m_dtm.GetOuterObject(); // the frame may let go of it meanwhile
+    m_model.GetDocumentationService()->RequestPrinting(CConversions::ToInt(functionId, 10));
+}
+
+void CDocumentationRequests::ForgetDocument()
+{
+    const CAutoLock lock(m_lock);
+    m_document = {};
+}
+
 _bstr_t CDocumentationRequests::Get(const _bstr_t& functionCall)
 {
-    m_dtm.GetFunctionManager().CheckFunctionAvailable(GetFunctionIdFromFunctionCall(functionCall), true);
+    const std::int32_t functionId = GetFunctionIdFromFunctionCall(functionCall);
+    m_dtm.GetFunctionManager().CheckFunctionAvailable(functionId, true);
+    if (functionId == OnlineFunction) {
+        const CAutoLock lock(m_lock);
+        const _bstr_t document = std::exchange(m_document, {});
+        if (!document.empty() && std::chrono::steady_clock::now() - m_documentTime < LongestKeeping)
+            return document;
+    }
     if (m_requests.IsWaitingForCaller())
         throw CBaseException(HERE, ErrorCode::DtmBusy, {});
     m_requests.Start();

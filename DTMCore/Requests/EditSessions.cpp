@@ -124,12 +124,8 @@ bool CEditSessions::ManageStore(std::int32_t dataSource, EEditRequest request, c
         return m_requests.Push({ .run = [this, dataSource] { AcceptEdits(dataSource); }, .isLocal = true });
     case EEditRequest::DiscardEdits:
         return m_requests.Push({ .run = [this, dataSource] { DiscardEdits(dataSource); }, .isLocal = true });
-    case EEditRequest::Print: {
-        const std::int32_t functionId = CConversions::ToInt(data, 10);
-        return m_requests.Push(
-            { .run = [this, functionId] { m_model.GetDocumentationService()->RequestPrinting(functionId); },
-                .isUrgent = true });
-    }
+    case EEditRequest::Print:
+        return m_dtm.Callback_SetItem(u"PrintRequest", data);
     case EEditRequest::StoreDocumentation:
         return m_requests.Push({ .run = [this, data] { StoreDocumentation(data); }, .isLocal = true });
     case EEditRequest::LogEvent:

@@ -235,6 +235,11 @@ void CDocumentationService::WriteLayout(
         .document = Load(m_uiService->GetLayoutDescription(m_dtm.GetUserInfo(), progId, dataSource)) };
     m_readsDevice = isOnline && dataSource == OnlineStoreId && m_dtm.GetStateMachine().IsCommunicationSet();
     m_freshTime = CParameterBase::GetCurrentTimeStamp() - FreshSeconds;
+    // All of them before any is written: others may change a value while the device is read.
+    for (const IXMLDOMNodePtr& entry : SelectNodes(layout.document, u"//NavigationArea//Entry")) {
+        if (m_readsDevice)
+            UploadParametersForOnlinePrinting(store, GetParameterIds(layout, entry));
+    }
     for (const IXMLDOMNodePtr& entry : SelectNodes(layout.document, u"//NavigationArea/Entry"))
         WriteEntry(layout, entry);
 }
@@ -242,19 +247,17 @@ void CDocumentationService::WriteLayout(
 void CDocumentationService::WriteEntry(SLayout& layout, const IXMLDOMNodePtr& entry)
 {
     layout.target.PushVariableList(CXMLUtilities::GetAttributeValue(entry, {}, u"label"));
-    const _bstr_t viewId = CXMLUtilities::GetAttributeValue(entry, {}, u"assignedApplicationViewId");
-    const std::vector<std::uint32_t> parameterIds
-        = GetParameterIds(layout, viewId.empty() ? 0 : CConversions::ToUInt32(viewId));
-    if (m_readsDevice)
-        UploadParametersForOnlinePrinting(layout.store, parameterIds);
-    WriteParameters(layout.target, layout.store, parameterIds);
+    WriteParameters(layout.target, layout.store, GetParameterIds(layout, entry));
     for (const IXMLDOMNodePtr& child : SelectNodes(entry, u"./Entry"))
         WriteEntry(layout, child);
     layout.target.PopVariableList();
 }
 
-std::vector<std::uint32_t> CDocumentationService::GetParameterIds(const SLayout& layout, std::uint32_t viewId) const
+std::vector<std::uint32_t> CDocumentationService::GetParameterIds(
+    const SLayout& layout, const IXMLDOMNodePtr& entry) const
 {
+    const _bstr_t id = CXMLUtilities::GetAttributeValue(entry, {}, u"assignedApplicationViewId");
+    const std::uint32_t viewId = id.empty() ? 0 : CConversions::ToUInt32(id);
     const IXMLDOMDocument2Ptr ownLayout = Load(m_uiService->GetLayoutDescription(
         m_dtm.GetUserInfo(), layout.progId, layout.dataSource, static_cast<std::int32_t>(viewId)));
     const _bstr_t query = u"//ApplicationArea/GenericView[@viewId='" + CConversions::ToString(viewId) + u"']";

@@ -67,7 +67,7 @@ private:
     _bstr_t Build(std::int32_t functionId, bool isOnline);
     void WriteLayout(CDocumentation& target, std::int32_t functionId, std::uint32_t dataSource, bool isOnline);
     void WriteEntry(SLayout& layout, const IXMLDOMNodePtr& entry);
-    std::vector<std::uint32_t> GetParameterIds(const SLayout& layout, std::uint32_t viewId) const;
+    std::vector<std::uint32_t> GetParameterIds(const SLayout& layout, const IXMLDOMNodePtr& entry) const;
     void WriteSections(CDocumentation& target, CDMDocumentation& documentation);
     void WriteParameters(
         CDocumentation& target, const IVirtualMemory& store, const std::vector<std::uint32_t>& parameterIds);

@@ -85,20 +85,14 @@ void CProjectDevice::OnCall(const std::string& call)
     }
     if (name == "OnPrint") {
         const _bstr_t functionCall = _bstr_t::FromUtf8(GetDocument(call));
-        m_printFailure.emplace();
         m_desk.ShowProgress(*this, QStringLiteral("Reading the values for the printout"), 0);
         const _bstr_t printout = ReadText([&](BSTR* document) {
             return m_dtm->As<IDtmDocumentation>()->GetDocumentation(functionCall.GetBSTR(), document);
         });
         m_desk.ShowProgress(*this, {}, 0);
         m_desk.ShowPrintout(*this, printout);
-        // Old values look like new ones on paper.
-        if (const auto failure = std::exchange(m_printFailure, {}); failure && !failure->isEmpty())
-            m_desk.ShowNotice(*this, *failure);
         return;
     }
-    if (name == "OnErrorMessage" && m_printFailure)
-        m_printFailure = QString::fromStdString(GetDocument(call)); // the last one is about the whole
     if (name == "OnErrorMessage" && m_isConnected) {
         FollowBus();
         if (m_isSilent)

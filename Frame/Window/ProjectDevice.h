@@ -8,7 +8,6 @@
 #include <QTimer>
 
 #include <memory>
-#include <optional>
 #include <vector>
 
 class IDesk;
@@ -130,7 +129,6 @@ private:
     int m_invokeCount = 0;
     _bstr_t m_transferId;
     bool m_isTransferToDevice = false;
-    std::optional<QString> m_printFailure; // as long as the DTM makes a printout; empty without one
 
     EAim m_aim = EAim::Connected;
     bool m_mustReopen = false;

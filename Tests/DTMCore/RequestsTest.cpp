@@ -290,6 +290,46 @@ TEST_F(RequestsThreads, WritesAnAbortInTheMiddleOfATransferOrAPrintout)
     }
 }
 
+// The user goes on meanwhile, and presses the button again.
+TEST_F(RequestsThreads, ReadsForAPrintoutBesideWhatTheUserDoes)
+{
+    const auto write = [&](const OLECHAR* value) {
+        EXPECT_EQ("", Enter(Online, PhysTagDesc, value));
+        EXPECT_TRUE(Write(PhysTagDesc));
+    };
+    const auto holds
+        = [](const std::string& printout, const char* value) { return printout.find(value) != std::string::npos; };
+    EXPECT_TRUE(Identify());
+    ASSERT_TRUE(Hears("OnInvokedFunctionFinished 7|-1"));
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(5); });
+    std::vector<std::string> printouts;
+    frame->onCall = [&](const std::string& call) {
+        if (call.starts_with("OnPrint"))
+            printouts.push_back(Print(u"3"));
+    };
+    EXPECT_TRUE(Manage(Online, 8, u"3"));
+    EXPECT_TRUE(Manage(Online, 8, u"3"));
+    ASSERT_TRUE(Hears("OnProgress FV 7|Reading the values for the printout|0|-1"));
+    write(u"Steam 1");
+    EXPECT_TRUE(ServeUntil([&] { return !printouts.empty(); }));
+    const std::vector<std::string> requests = TakeRequests();
+    const auto isWrite = [](const std::string& request) { return request.starts_with("WriteRequest"); };
+    EXPECT_GT(requests.end() - std::ranges::find_if(requests, isWrite), 20);
+    EXPECT_TRUE(Finish());
+    ASSERT_EQ(1U, printouts.size());
+    EXPECT_TRUE(holds(printouts.front(), "Steam 1"));
+
+    // A frame that does not print at once must not do so later with what was true then.
+    bool isAsked = false;
+    frame->onCall = [&](const std::string& call) { isAsked |= call.starts_with("OnPrint"); };
+    EXPECT_TRUE(Manage(Online, 8, u"3"));
+    EXPECT_TRUE(ServeUntil([&] { return isAsked; }));
+    write(u"Steam 2");
+    EXPECT_TRUE(Finish());
+    EXPECT_TRUE(holds(Print(u"3"), "Steam 2"));
+    frame->onCall = {};
+}
+
 // Also while the DTM has just been connected and reads what it does not know yet.
 TEST_F(RequestsThreads, WritesAnAbortWhileItReadsTheDataSet)
 {

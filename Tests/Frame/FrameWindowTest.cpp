@@ -211,13 +211,21 @@ TEST_F(FrameWindow, DoesWhatTheDtmAsksFor)
     Choose("Device", "Identify"); // or it would not be read at all
     AnswerDialog();
     Choose("Simulation", "The device is busy");
+    const auto isPrinted = [this] { return GetTabs().count() == 2; };
+    const auto countUnread = [this] {
+        return window->findChild<QTreeWidget*>()
+            ->findItems(QStringLiteral("(not read)"), Qt::MatchContains | Qt::MatchRecursive, 1)
+            .size();
+    };
     EXPECT_TRUE(print());
-    EXPECT_EQ("The device's data could not be read for printing", AnswerDialog());
+    ASSERT_TRUE(QTest::qWaitFor(isPrinted));
+    EXPECT_GT(countUnread(), 0);
     qobject_cast<QToolButton*>(GetTabs().tabBar()->tabButton(1, QTabBar::RightSide))->click();
     Choose("Simulation", "The positioner answers");
     EXPECT_TRUE(print());
-    ASSERT_EQ(2, GetTabs().count());
+    ASSERT_TRUE(QTest::qWaitFor(isPrinted));
     EXPECT_GT(window->findChild<QTreeWidget*>()->topLevelItemCount(), 0);
+    EXPECT_EQ(0, countUnread());
     SavePicture(*window, QStringLiteral("frame-printout"));
 
     const ComPtr<CEmptyControl> control(CEmptyControl::latest);

@@ -1,3 +1,4 @@
+#include "DevicePages/WindowFace.h"
 #include "Tests/OnlineParameterization/Diagnostics/OpenedTest.h"
 
 #include <cmath>
@@ -111,6 +112,35 @@ TEST_F(RampTestThreads, CanBeAbortedAlsoAfterTheUserWasElsewhere)
     EXPECT_TRUE(Passes([&] { return IsUsable(*page); }));
     EXPECT_TRUE(control->GetController().GetView(RampView)->hasFocus()) << "where one more key does no harm";
     EXPECT_FALSE(CanPress("Start"));
+}
+
+TEST_F(RampTestThreads, CanBeAbortedWhileAPrintoutIsRead)
+{
+    Start();
+    std::string printout;
+    frame->onCall = [&](const std::string& call) {
+        if (!call.starts_with("OnPrint"))
+            return;
+        const _bstr_t functionCall = _bstr_t::FromUtf8(call.substr(call.find('|') + 1));
+        printout = ReadText([&](BSTR* text) {
+            return dtm.As<IDtmDocumentation>()->GetDocumentation(functionCall.GetBSTR(), text);
+        }).ToUtf8();
+    };
+    SetBusTime(300ms);
+    CActionEvent print(CWindowFace::Print, CActionEvent::Push, {});
+    EXPECT_TRUE(control->GetController().FireEvent(print));
+    EXPECT_TRUE(Waits([&] {
+        return std::ranges::any_of(frame->calls,
+            [](const std::string& call) { return call.starts_with("OnProgress FV 7|Reading the values"); });
+    }));
+    const auto start = std::chrono::steady_clock::now();
+    FindFields<CButton>(*page)[3]->click();
+    EXPECT_TRUE(Waits([&] { return std::ranges::count(GetCommands(), 255) > 0; }));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 2s);
+    EXPECT_EQ("", printout);
+    SetBusTime({});
+    EXPECT_TRUE(Waits([&] { return !printout.empty(); }));
+    frame->onCall = {};
 }
 
 TEST_F(RampTestThreads, FetchWhatEndedMeanwhileAndNameWhatIsMissing)
