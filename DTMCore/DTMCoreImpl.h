@@ -117,8 +117,11 @@ private:
     CBrandingManager m_branding;
     CDeviceConnection m_connection;
     std::atomic<bool> m_isReleasing = false; // from the frame's wish on, until it lends the next channel
-    std::atomic<bool> m_isReleaseAwaited = false; // the frame hears of its end
-    Platform::Event m_isReleased { Platform::EReset::Manual, true };
+    // Both outlive this for the thread that gives the channel back.
+    const std::shared_ptr<std::atomic<bool>> m_isReleaseAwaited
+        = std::make_shared<std::atomic<bool>>(false); // the frame hears of its end
+    const std::shared_ptr<Platform::Event> m_isReleased
+        = std::make_shared<Platform::Event>(Platform::EReset::Manual, true);
     std::unique_ptr<CDevicePersistence> m_devicePersistence;
     std::unique_ptr<SCoreDevice> m_device; // from the choice of the device type on
     CCommandQueue m_requests; // last: its thread uses all of these

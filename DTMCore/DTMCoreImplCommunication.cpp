@@ -57,8 +57,8 @@ bool CDTMCoreImpl::Callback_SetCommunication()
         return false;
     }
     m_isReleasing = false;
-    m_isReleaseAwaited = false;
-    m_isReleased.Reset();
+    *m_isReleaseAwaited = false;
+    m_isReleased->Reset();
     return true;
 }
 
@@ -94,11 +94,11 @@ bool CDTMCoreImpl::Callback_PrepareToReleaseCommunication(bool& completesAsynchr
         return false;
     }
     if (m_isReleasing.exchange(true)) {
-        if (Platform::WaitForOne(m_isReleased, 0) == Platform::WaitTimeout)
+        if (Platform::WaitForOne(*m_isReleased, 0) == Platform::WaitTimeout)
             throw CBaseException(HERE, ErrorCode::DtmBusy, {}); // the frame will hear once
         return true;
     }
-    m_isReleaseAwaited = true;
+    *m_isReleaseAwaited = true;
     completesAsynchronously = BeginRelease();
     return completesAsynchronously;
 }
@@ -110,20 +110,25 @@ bool CDTMCoreImpl::Callback_ReleaseCommunication()
     // The frame need not have prepared it, nor have waited for the end of that.
     if (!m_isReleasing.exchange(true) && !BeginRelease())
         return false;
-    if (WaitForSingleObjectWithMessageLoop(m_isReleased, m_requests.IsWaitingForCaller() ? 0 : LongestRelease))
+    if (WaitForSingleObjectWithMessageLoop(*m_isReleased, m_requests.IsWaitingForCaller() ? 0 : LongestRelease))
         return true;
     // A silent device takes longer, and an event of the DTM from which the frame calls has to return first.
-    m_isReleaseAwaited = true;
-    return Platform::WaitForOne(m_isReleased, 0) != Platform::WaitTimeout; // just now
+    *m_isReleaseAwaited = true;
+    return Platform::WaitForOne(*m_isReleased, 0) != Platform::WaitTimeout; // just now
 }
 
 bool CDTMCoreImpl::BeginRelease()
 {
-    const bool hasBegun = CInvokeDecoupler::Invoke(std::make_unique<CDecoupledRelease>(GetOuterObject(), [this] {
+    const auto release = [this, isReleased = m_isReleased, isAwaited = m_isReleaseAwaited] {
         ReleaseDevice();
-        if (m_isReleaseAwaited)
-            SignalPreparedToReleaseCommunication();
-    }));
+        const ComPtr<IDtmEvents> events = GetDtmEvents();
+        const _bstr_t systemTag = GetSystemTag();
+        isReleased->Set();
+        // This object may be gone: it ends with the frame's thread, whoever else holds it.
+        if (*isAwaited && events)
+            events->OnPreparedToReleaseCommunication(systemTag.GetBSTR());
+    };
+    const bool hasBegun = CInvokeDecoupler::Invoke(std::make_unique<CDecoupledRelease>(GetOuterObject(), release));
     if (!hasBegun)
         m_isReleasing = false;
     return hasBegun;
@@ -140,7 +145,6 @@ void CDTMCoreImpl::ReleaseDevice()
     m_connection.Terminate();
     progress->StopProgress(true);
     progress->Terminate();
-    m_isReleased.Set();
 }
 
 void CDTMCoreImpl::CancelRunningRequest()

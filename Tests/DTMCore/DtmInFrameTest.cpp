@@ -2,6 +2,7 @@
 #include "DTM/Foundation/Streams/Repository.h"
 #include "DTM/Foundation/Streams/StreamWrapper.h"
 #include "Frame/Bytes.h"
+#include "Frame/Positioner/SimulatedPositioner.h"
 #include "Frame/Project.h"
 
 #include <gmock/gmock.h>
@@ -114,6 +115,30 @@ TEST_F(DtmInFrame, MayBeReleasedFromInsideItsOwnCall)
     };
     SetTag(dtm.As<IDtmParameter>(), u"Steam 1");
     EXPECT_FALSE(dtm);
+    EXPECT_TRUE(ServeUntil(IsUnused));
+}
+
+// The DTM goes with that thread, also while another one is about to tell the frame that the channel is free.
+TEST_F(DtmInFrameThreads, MayBeReleasedByAThreadThatEnds)
+{
+    const auto live = [] {
+        CSimulatedPositioner positioner;
+        for (int i = 0; i < 100; ++i) {
+            const CApartment own;
+            CHostedDtm shortLived(MakeObject<CFrameContainer>(), Tag);
+            ASSERT_TRUE(shortLived.Open(CRegisteredDtm::ProgId));
+            ASSERT_TRUE(shortLived.SetCommunication(positioner.GetCommunication()));
+            for (const auto call : { &IDtm::PrepareToReleaseCommunication, &IDtm::ReleaseCommunication })
+                EXPECT_TRUE(
+                    IsAccepted([&](VARIANT_BOOL* answer) { return ((*shortLived.operator->()).*call)(answer); }));
+            EXPECT_TRUE(shortLived.Release());
+            positioner.Run([](CPositionerChannel& channel) { channel.events.Reset(); });
+        }
+    };
+    std::vector<std::unique_ptr<Platform::Thread>> threads(8);
+    std::ranges::generate(threads, [&] { return Platform::Thread::Start(live); });
+    for (const auto& thread : threads)
+        Platform::WaitForOne(*thread, Platform::Infinite);
     EXPECT_TRUE(ServeUntil(IsUnused));
 }
 
