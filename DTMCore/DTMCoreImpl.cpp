@@ -249,7 +249,11 @@ bool CDTMCoreImpl::Callback_InvokeFunctionRequest(
     isHandled = true;
     return m_requests.Push({ .run =
                                  [this, isChecked, end] {
-                                     GetDevice().identity.Check(true);
+                                     CDeviceIdentity& identity = GetDevice().identity;
+                                     // A user interface that had no device to read waits for the rest.
+                                     if (identity.Check(true) && GetUIManager().IsControlOpen(OnlineControl))
+                                         m_requests.Push(
+                                             { .run = [&identity] { identity.Ensure(); }, .isUrgent = true });
                                      *isChecked = true;
                                  },
         .isUrgent = true });

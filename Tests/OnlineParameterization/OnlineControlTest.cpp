@@ -239,6 +239,20 @@ TEST_F(OnlineControlThreads, ForgetsACancelThatCameTooLate)
     EXPECT_TRUE(control->ShowsView(1100));
 }
 
+TEST_F(OnlineControlThreads, OpensItsPagesWhenTheFrameHasTheRightDeviceIdentified)
+{
+    UseDevice("Another");
+    Connect();
+    Open();
+    EXPECT_TRUE(control->Shows(QStringLiteral("not the one that belongs here")));
+    UseDevice("Y6 PA");
+    const _bstr_t id = u"7";
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return dtm->InvokeFunctionRequest(id.GetBSTR(), MakeFunctionCall(u"12").GetBSTR(), answer);
+    }));
+    EXPECT_TRUE(control->ShowsView(1100));
+}
+
 TEST_F(OnlineControlThreads, BeginsAnewWhenSomethingElseHasEndedTheReading)
 {
     SetBusTime(std::chrono::milliseconds(5));
