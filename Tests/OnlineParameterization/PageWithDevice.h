@@ -45,6 +45,18 @@ protected:
         };
         return ServeUntil(isMet, 60000);
     }
+    // The DTM tells its controls later what the device has answered: a setting of the frame comes after all that.
+    bool FinishAndHear()
+    {
+        if (!Finish())
+            return false;
+        control->updates.clear();
+        for (const VARIANT_BOOL isEnabled : { VARIANT_TRUE, VARIANT_FALSE }) {
+            if (!IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrivateDialogEnabled(isEnabled, answer); }))
+                return false;
+        }
+        return Hears("1 <DTMInfo isPrivateDialogEnabled='0' />");
+    }
     // In the device, whose time stands still otherwise.
     void LetPass(std::chrono::milliseconds time) const
     {

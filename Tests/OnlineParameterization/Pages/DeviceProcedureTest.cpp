@@ -156,6 +156,7 @@ TEST_F(DeviceProcedureThreads, FollowsACalibrationByItsStatus)
     ASSERT_TRUE(view.calibration.StartWith(CProcedurePage::CalibrationCommand, 2));
     ASSERT_TRUE(Reaches(view.calibration, EState::Running));
     controller.clock.Advance(1ms); // from now on time passes here alone
+    ASSERT_TRUE(FinishAndHear());
     ASSERT_TRUE(view.calibration.Abort());
     ASSERT_TRUE(Finish());
     positioner.Run([](CPositionerChannel& channel) { // has the abort, and goes on
@@ -310,7 +311,7 @@ TEST_F(DeviceProcedureThreads, SaysThatTheDeviceIsSilent)
     ASSERT_TRUE(view.test.Start(RunRamp));
     ASSERT_TRUE(Reaches(view.test, EState::Running));
     SetFault({}, EBusFault::DeviceError);
-    ASSERT_TRUE(Finish());
+    ASSERT_TRUE(FinishAndHear());
     controller.clock.Advance(TimeLimit::Silence + 1s);
     EXPECT_EQ(EState::Lost, view.test.GetState());
     EXPECT_TRUE(view.test.CanAbort());
@@ -321,8 +322,9 @@ TEST_F(DeviceProcedureThreads, SaysThatTheDeviceIsSilent)
     }));
 
     SetFault({}, EBusFault::DeviceError);
-    ASSERT_TRUE(Finish());
+    ASSERT_TRUE(FinishAndHear());
     controller.clock.Advance(TimeLimit::Silence + 1s);
+    ASSERT_TRUE(FinishAndHear()); // else a question of that time would be answered now
     ASSERT_EQ(EState::Lost, view.test.GetState());
     SetFault({}, EBusFault::None);
     ASSERT_TRUE(view.test.Start(RunRamp));
