@@ -111,8 +111,10 @@ void CDeviceCommand::SendNext()
 // Another command follows the last one, which may go on in the device. Answers it if nothing is known of it.
 CDeviceCommand::SCommand CDeviceCommand::Overtake()
 {
-    if (IsWork(m_last))
+    if (IsWork(m_last)) {
         m_running = m_last;
+        m_running.isDoubtful = m_stage == EStage::Writing || m_stage == EStage::Doubtful;
+    }
     return m_stage == EStage::Writing || IsAsking() ? m_last : SCommand();
 }
 
@@ -248,8 +250,12 @@ void CDeviceCommand::OnWriteEnded()
         OnWritten();
     else if (isAbort || DeviceCommand::IsQuestion(m_last.number))
         OnRefused();
-    else
+    else if (m_device.IsWriteDoubtful(m_last.parameter))
         AwaitAnswer(EStage::Doubtful);
+    else {
+        OnRefused();
+        RequestAnswer(); // if it was another user interface's that was refused, this one runs
+    }
 }
 
 void CDeviceCommand::OnWritten()
@@ -329,7 +335,7 @@ void CDeviceCommand::ReadAnswer()
     const bool isNewNumber = m_heard.first != 0 && m_heard.first != m_last.number;
     const bool isBegun = answer.command == m_last.number
         && (answer.status == EStatus::InProgress || (isNewNumber && answer.status != EStatus::Clear));
-    if (m_stage == EStage::Doubtful && !isBegun)
+    if (m_stage == EStage::Doubtful && answer.command != m_last.number)
         OnRefused();
     const bool isAsking = IsAsking() && DeviceCommand::IsQuestion(m_last.number) && answer.command == m_last.number;
     // Not every device gives a status to what it only tells: then it has had time enough.
@@ -347,6 +353,7 @@ void CDeviceCommand::ReadAnswer()
     // What was not sent has no answer, even if the device remembers one to an earlier command of the same number.
     if (m_stage != EStage::Idle && answer.command == m_last.number) {
         StopTimer();
+        m_last.isDoubtful = m_stage == EStage::Doubtful && !isBegun;
         m_stage = EStage::Answered;
         TakeAnswer(m_last, answer);
     } else if (answer.command == m_running.number || answer.status == EStatus::InProgress) {
@@ -360,9 +367,12 @@ void CDeviceCommand::ReadAnswer()
     SendNext();
 }
 
-void CDeviceCommand::TakeAnswer(SCommand& command, const SReply& answer)
+void CDeviceCommand::TakeAnswer(SCommand& command, SReply answer)
 {
     const bool isEnd = answer.status != EStatus::InProgress;
+    command.isDoubtful = command.isDoubtful && isEnd;
+    if (command.isDoubtful)
+        answer.outcome = EOutcome::Lost; // the end may be that of an earlier one
     if (command.caller == nullptr && !isEnd)
         command.caller = FindFollower(answer.command);
     CCaller* const caller = isEnd ? std::exchange(command.caller, nullptr) : command.caller;

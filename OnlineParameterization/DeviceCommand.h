@@ -28,7 +28,7 @@ public:
     enum class EOutcome {
         Answered, // by the device; again each time that it is asked while the command is in progress, but for questions
         Refused, // by the DTM or the device, or an abort came first: it has not begun
-        Lost // there is no answer, so nobody knows; one may still come
+        Lost // there is no answer, so nobody knows; one may still come. Or its end may be that of an earlier command
     };
     struct SReply {
         std::uint32_t command = 0;
@@ -123,6 +123,7 @@ private:
         CCaller* caller = nullptr; // none any more when it has heard the end
         std::uint32_t parameter = RequestParameter; // that takes it
         CClock::Duration time {}; // when it was given
+        bool isDoubtful = false; // the device may not have taken it
 
         std::uint32_t GetValue() const { return parameter == RequestParameter ? number : std::uint32_t(argument); }
     };
@@ -160,7 +161,7 @@ private:
     void AwaitAnswer(EStage stage);
     void AskAgain();
     void ReadAnswer();
-    void TakeAnswer(SCommand& command, const SReply& answer);
+    void TakeAnswer(SCommand& command, SReply answer);
     void EndAll(const CCaller* aborter);
     CCaller* FindFollower(std::uint32_t number) const;
     void Tell(CCaller* caller, const SReply& reply) const;

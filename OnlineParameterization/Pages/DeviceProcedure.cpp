@@ -163,14 +163,16 @@ void CDeviceProcedure::OnReply(const CDeviceCommand::SReply& reply)
         return OnAnswer(reply);
     if (isAbort)
         return OnAbortFailed();
-    if (m_state == EState::Aborting || reply.command == 0) // whose second half tells more
+    if (reply.command == 0) // whose second half tells more
+        return;
+    if (m_state == EState::Aborting && reply.command != m_number)
         return;
     if (reply.command == DeviceCommand::Continue && reply.outcome == EOutcome::Refused)
         SetState(EState::Waiting);
     else if (reply.outcome == EOutcome::Refused)
         SetState(EState::Refused);
     else if (m_settings.statusParameter == 0)
-        SetState(EState::Lost);
+        SetState(reply.status == EStatus::Clear ? EState::Lost : EState::Unseen);
 }
 
 void CDeviceProcedure::OnAnswer(const CDeviceCommand::SReply& answer)
@@ -223,8 +225,11 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
         Begin(0, state);
     }
     if (m_state == EState::Aborting) {
+        const bool isFinished = m_isAbortFailed && state == EState::Finished;
+        if (state == EState::Running)
+            m_oldStatus.reset();
         if (state != EState::Running && !m_command.IsAbortDue())
-            SetState(m_isAbortFailed && state == EState::Finished ? state : EState::Aborted);
+            SetState(!isFinished ? EState::Aborted : m_oldStatus == status ? EState::Unseen : state);
         else if (GetTimeSince(m_startTime) > TimeLimit::Telegram)
             OnAbortFailed();
         return;

@@ -148,10 +148,10 @@ TEST_F(DeviceCommandThreads, TakesNoOldAnswerForACommandThatWasNotTaken)
     EXPECT_TRUE(caller->Send(EnterFailureMode));
     EXPECT_TRUE(Hears(EnterFailureMode, EOutcome::Answered, EStatus::Finished));
     replies.clear();
-    SetFault("WriteRequest", EBusFault::DeviceError);
+    SetFault({}, EBusFault::DeviceError);
     EXPECT_TRUE(caller->Send(EnterFailureMode));
-    EXPECT_TRUE(Hears(EnterFailureMode, EOutcome::Refused));
-    SetFault("WriteRequest", EBusFault::None);
+    EXPECT_TRUE(Hears(EnterFailureMode, EOutcome::Refused)) << "no answer tells more";
+    SetFault({}, EBusFault::None);
     caller->Ask();
     EXPECT_TRUE(Finish());
     EXPECT_EQ(1U, replies.size());
@@ -160,8 +160,10 @@ TEST_F(DeviceCommandThreads, TakesNoOldAnswerForACommandThatWasNotTaken)
     SetFault("WriteRequest", EBusFault::AnswersAndRefuses);
     EXPECT_TRUE(caller->Send(LeaveFailureMode));
     EXPECT_TRUE(Hears(LeaveFailureMode, EOutcome::Answered, EStatus::Finished));
+    EXPECT_TRUE(caller->Send(LeaveFailureMode));
+    EXPECT_TRUE(Hears(LeaveFailureMode, EOutcome::Lost, EStatus::Finished)) << "of which one?";
     SetFault("WriteRequest", EBusFault::None);
-    EXPECT_EQ(2U, replies.size());
+    EXPECT_EQ(3U, replies.size());
     replies.clear();
 
     EXPECT_TRUE(caller->Send(LeaveFailureMode, 1e6)); // an argument that no parameter takes

@@ -237,6 +237,53 @@ TEST_F(DeviceProcedureThreads, TakesNoStatusFromBeforeItsStartForItsEnd)
     EXPECT_EQ((std::vector { EState::Starting, EState::Refused }), view.states);
 }
 
+// The device refuses the start and the abort, and remembers the success of the run before.
+TEST_F(DeviceProcedureThreads, TakesNoSuccessFromBeforeForOneThatNeverBegan)
+{
+    CProcedurePage& view = Open();
+    const auto startTest = [&] { return view.test.Start(RunRamp); };
+    const auto startCalibration = [&] { return view.calibration.StartWith(CProcedurePage::CalibrationCommand, 2); };
+    const std::pair<CDeviceProcedure&, std::function<bool()>> runs[]
+        = { { view.test, startTest }, { view.calibration, startCalibration } };
+    const auto comesTo = [&](const CDeviceProcedure& procedure, EState state) {
+        return Waits([&] {
+            controller.clock.Advance(100ms);
+            return FinishAndHear() && procedure.GetState() == state;
+        });
+    };
+    for (const auto& [procedure, start] : runs) {
+        ASSERT_TRUE(start());
+        ASSERT_TRUE(comesTo(procedure, EState::Running));
+        LetPass(1min);
+        ASSERT_TRUE(comesTo(procedure, EState::Finished));
+        view.states.clear();
+        SetFault("WriteRequest", EBusFault::DeviceError);
+        positioner.Run([](CPositionerChannel& channel) { channel.busTime = 50ms; });
+        TakeRequests();
+        ASSERT_TRUE(start());
+        ASSERT_TRUE(Waits([&] { // too late to withdraw it
+            return std::ranges::any_of(
+                TakeRequests(), [](const std::string& request) { return request.starts_with("Write"); });
+        }));
+        ASSERT_TRUE(procedure.Abort());
+        positioner.Run([](CPositionerChannel& channel) { channel.busTime = 0ms; });
+        EXPECT_TRUE(Waits([&] { return view.texts.back().ends_with(" still runs. Abort again."); })) << "at once";
+        for (int second = 0; second < 70; ++second) {
+            controller.clock.Advance(1s);
+            ASSERT_TRUE(FinishAndHear());
+        }
+        ASSERT_TRUE(Waits([&] { // what was entered for the record is shown for a while
+            procedure.Ask();
+            return session->device.GetValue(ParameterId::CalibrationCommandStatus) != QStringLiteral("0");
+        }));
+        ASSERT_TRUE(FinishAndHear());
+        EXPECT_EQ(0, std::ranges::count(view.states, EState::Finished)) << view.texts.back();
+        SetFault({}, EBusFault::None);
+        ASSERT_TRUE(procedure.Abort());
+        ASSERT_TRUE(comesTo(procedure, EState::Aborted));
+    }
+}
+
 // It waits for a transfer.
 TEST_F(DeviceProcedureThreads, StartsNothingThatNobodyExpectsAnyMore)
 {
