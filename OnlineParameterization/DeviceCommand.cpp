@@ -348,7 +348,7 @@ void CDeviceCommand::ReadAnswer()
         return; // it is asked for again
     const std::pair heard(answer.command, answer.status);
     const bool isNews = std::exchange(m_heard, heard) != heard;
-    if (answer.command == DeviceCommand::AskFailureMode && answer.status != EStatus::InProgress)
+    if (answer.command == DeviceCommand::AskFailureMode && answer.status == EStatus::Finished)
         m_state.m_headerIndicatorShown = answer.argument == 1;
     // What was not sent has no answer, even if the device remembers one to an earlier command of the same number.
     if (m_stage != EStage::Idle && answer.command == m_last.number) {
@@ -400,6 +400,8 @@ CDeviceCommand::CCaller* CDeviceCommand::FindFollower(std::uint32_t number) cons
 
 void CDeviceCommand::Tell(CCaller* caller, const SReply& reply) const
 {
+    if (reply.command == DeviceCommand::AskFailureMode) // also when only the header wants to know
+        m_state.m_isFailureModeOld = !reply.IsFinished();
     if (caller == nullptr || std::ranges::count(m_callers, caller) == 0)
         return;
     const auto onReply = caller->m_onReply; // it may go meanwhile

@@ -37,7 +37,7 @@ void CFailureModeView::Activate()
 {
     CDeviceView::Activate();
     m_ordered.reset();
-    m_hasNoAnswer = false;
+    m_hasNoAnswer = GetContext().state.m_isFailureModeOld;
     ShowState();
     QueryLater();
     m_watch.CallEach(30s, [this] { Query(); });
@@ -89,15 +89,15 @@ void CFailureModeView::OnReply(const CDeviceCommand::SReply& reply)
     // What has become of an order, the device tells by its state.
     const bool isAnswer = reply.command == DeviceCommand::AskFailureMode;
     const bool isState = isAnswer && reply.IsFinished();
-    if (isState)
-        m_hasNoAnswer = false;
+    if (isAnswer)
+        m_hasNoAnswer = !isState; // what it said before may be over
     if (isState && !IsUnmet()) {
         m_silence.Stop();
         m_ordered.reset(); // what comes now is somebody else's
     }
     if (IsWaiting() && isAnswer)
         m_query.CallOnce(1s, [this] { RepeatOrder(); });
-    else if (IsWaiting() || (!isState && !m_hasNoAnswer))
+    else if (!isState)
         QueryLater();
     else
         m_query.Stop();

@@ -145,6 +145,9 @@ void CViewHeader::Refresh()
     get(EField::AlarmCount).setText(QString::number(state.m_alarmIndication));
     get(EField::LatestAlarm).setText(state.m_alarmText);
     get(EField::FailureMode).setVisible(state.m_headerIndicatorShown);
+    if (m_context.answers.IsStale())
+        m_context.state.m_isFailureModeOld = true; // until it is asked for that again, whatever else it tells
+    SetPale(get(EField::FailureMode), state.m_isFailureModeOld);
     m_fields.Get<CButton>(EField::Back).setEnabled(!m_page.header.needsService || state.m_inService);
     get(EField::Service).setText(state.m_serviceText);
     SetLookProperty(

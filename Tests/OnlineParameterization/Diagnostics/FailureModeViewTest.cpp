@@ -72,6 +72,44 @@ TEST_F(FailureModeThreads, ShowsWhatTheDeviceSays)
     EXPECT_TRUE(shows("Failure mode deactivated."));
 }
 
+// It refuses the question, and somebody else may have changed it.
+TEST_F(FailureModeThreads, ClaimsNothingThatTheDeviceNoLongerConfirms)
+{
+    const auto showsMark = [&](std::int32_t viewId, bool isOld) {
+        const QWidget& page = Open(viewId).GetPage();
+        return Passes([&] {
+            return std::ranges::any_of(FindFields<CLabel>(page), [&](const CLabel* label) {
+                return label->text() == QStringLiteral("F M") && label->isVisible()
+                    && (label->graphicsEffect() != nullptr) == isOld;
+            });
+        });
+    };
+    const auto says = [&](const char* text) {
+        const QWidget& page = control->GetController().GetView(1601)->GetPage();
+        return Passes([&] { return HasLabel(page, text); });
+    };
+    Press(Open(1601).GetPage(), "Activate");
+    EXPECT_TRUE(says("Failure mode activated."));
+    EXPECT_TRUE(showsMark(1300, false));
+    SetFault({}, EBusFault::DeviceError);
+    EXPECT_TRUE(showsMark(1300, true));
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(showsMark(1500, false));
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    EXPECT_TRUE(showsMark(1400, true));
+    control->SavePicture("failure-mode-unknown");
+    EXPECT_TRUE(HasLabel(Open(1601).GetPage(), "There is no response from the device"));
+
+    positioner.Run([](CPositionerChannel& channel) {
+        const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 164);
+        channel.device.Write(slot, index, { 34, 0, 0, 0, 0, 0, 0, 0, 0 });
+    });
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(says("Failure mode deactivated."));
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    EXPECT_TRUE(says("There is no response from the device"));
+}
+
 TEST_F(FailureModeThreads, SendsNoOrderThatNobodyExpectsAnyMore)
 {
     const QWidget& page = Open(1601).GetPage();
