@@ -111,7 +111,7 @@ void CDeviceCommand::SendNext()
 // Another command follows the last one, which may go on in the device. Answers it if nothing is known of it.
 CDeviceCommand::SCommand CDeviceCommand::Overtake()
 {
-    if (IsWork(m_last)) {
+    if (IsWork(m_last) || (m_last.number == DeviceCommand::Abort && m_stage == EStage::Written)) {
         m_running = m_last;
         m_running.isDoubtful = m_stage == EStage::Writing || m_stage == EStage::Doubtful;
     }
@@ -138,7 +138,7 @@ bool CDeviceCommand::Abort(SCommand abort)
     Write(abort);
     for (const SCommand& other : m_waiting) // right behind it, and once more in its turn, which tells its end
         LogFailureOf({}, HERE, [&] { Request(other); });
-    if (lost.caller != abort.caller)
+    if (lost.caller != abort.caller && !endsOther(lost))
         Tell(lost.caller, { .command = lost.number, .outcome = EOutcome::Lost });
     for (const SCommand& command : dropped) {
         if (command.caller != abort.caller)
@@ -301,6 +301,12 @@ void CDeviceCommand::OnUpdateUI(std::int32_t kind, const _bstr_t& data)
         OnRefused(); // the rest of the record still shows what was entered
     else if (isEnd && m_stage == EStage::Writing && concerns(m_last.parameter))
         OnWriteEnded();
+    else if (isEnd) // of what went out right behind another abort, and tells its end itself
+        std::erase_if(m_waiting, [&](const SCommand& command) {
+            return command.parameter != RequestParameter && concerns(command.parameter)
+                && m_device.IsWritten(command.parameter) == true
+                && ToNumber(m_device.GetValue(command.parameter)) == command.GetValue();
+        });
 }
 
 void CDeviceCommand::RequestAnswer() const { m_device.RequestUrgentRead(RequestParameter); }

@@ -221,6 +221,37 @@ TEST_F(DeviceCommandThreads, RepeatsAnAbortUntilTheDeviceHasIt)
     EXPECT_TRUE(Waits([&] { return GetLastCommand() == DeviceCommand::Abort; }));
 }
 
+// Such as that of a running test and of its repetition. The user may click more than once.
+TEST_F(DeviceCommandThreads, KeepsTwoAbortsApart)
+{
+    CDeviceCommand::CCaller other(session->command, [](const auto&) {});
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 163);
+    const std::string write = "WriteRequest " + std::to_string(slot) + '/' + std::to_string(index);
+    for (const bool isTaken : { true, false }) {
+        SCOPED_TRACE(isTaken);
+        replies.clear();
+        session->device.RequestRead(ParameterId::PstParamsPstMode);
+        EXPECT_TRUE(Finish());
+        positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(100); });
+        SetFault(write, isTaken ? EBusFault::None : EBusFault::DeviceError);
+        control->updates.clear();
+        for (int click = 0; click < 2; ++click) {
+            EXPECT_TRUE(other.AbortBy(ParameterId::PstParamsPstMode, 0));
+            EXPECT_TRUE(caller->Abort());
+        }
+        EXPECT_TRUE(replies.empty()) << "none is lost";
+        EXPECT_TRUE(ConnectedDtm::Hears(isTaken ? "106 193" : "105 193"));
+        EXPECT_EQ(!isTaken, session->command.IsAbortDue());
+        controller.clock.Advance(std::chrono::seconds(1)); // before the answer
+        SetFault({}, EBusFault::None);
+        EXPECT_TRUE(Waits([&] {
+            controller.clock.Advance(std::chrono::milliseconds(10));
+            caller->Ask();
+            return !replies.empty() && replies.back().outcome == EOutcome::Answered;
+        }));
+    }
+}
+
 // A device that is silent fails a write long after the second in which others answer.
 TEST_F(DeviceCommandThreads, RepeatsAnAbortThatFailsLate)
 {
