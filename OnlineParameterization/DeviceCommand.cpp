@@ -205,10 +205,11 @@ void CDeviceCommand::WriteAgain()
     Write(next);
 }
 
-bool CDeviceCommand::IsAbortDue(CClock::Duration time) const
+bool CDeviceCommand::IsAbortDue(CClock::Duration time, const CCaller* caller) const
 {
     const auto isDue = [&](const SCommand& command) {
-        return command.number == DeviceCommand::Abort && m_clock.GetElapsed() - command.time >= time;
+        return command.number == DeviceCommand::Abort && m_clock.GetElapsed() - command.time >= time
+            && (caller == nullptr || command.caller == caller);
     };
     return (m_stage == EStage::Writing && isDue(m_last)) || std::ranges::any_of(m_waiting, isDue);
 }

@@ -60,6 +60,7 @@ public:
         {
             return m_command.Abort({ DeviceCommand::Abort, double(value), this, parameter });
         }
+        bool IsAbortDue() const { return m_command.IsAbortDue({}, this); } // of its own
         // Its own commands that have not gone out yet are forgotten, and it hears no more of the others.
         void Drop() { m_command.Drop(this); }
         // From now on it also hears of these when they run in the device, whoever has sent them.
@@ -109,8 +110,8 @@ public:
 
     // What waits is dropped, but every abort that the device does not have yet is sent once more.
     void Stop();
-    // The device does not have one yet, for so long: what it shall end may go on.
-    bool IsAbortDue(CClock::Duration time = {}) const;
+    // The device does not have one yet, for so long: what it shall end may go on. Of this caller or of any.
+    bool IsAbortDue(CClock::Duration time = {}, const CCaller* caller = nullptr) const;
     // From the edit model, before the pages hear it.
     void OnUpdateUI(std::int32_t kind, const _bstr_t& data);
 

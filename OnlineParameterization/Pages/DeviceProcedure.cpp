@@ -228,7 +228,7 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
         const bool isFinished = m_isAbortFailed && state == EState::Finished;
         if (state == EState::Running)
             m_oldStatus.reset();
-        if (state != EState::Running && !m_command.IsAbortDue())
+        if (state != EState::Running && !m_caller.IsAbortDue())
             SetState(!isFinished ? EState::Aborted : m_oldStatus == status ? EState::Unseen : state);
         else if (GetTimeSince(m_startTime) > TimeLimit::Telegram)
             OnAbortFailed();

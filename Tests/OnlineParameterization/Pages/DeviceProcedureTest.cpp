@@ -185,6 +185,20 @@ TEST_F(DeviceProcedureThreads, AbortsACalibrationAlsoWhenThePageIsGone)
     EXPECT_TRUE(Waits([&] { return !session->command.IsAbortDue(); }));
 }
 
+TEST_F(DeviceProcedureThreads, EndsWhateverElseTheDeviceDoesNotStop)
+{
+    CProcedurePage& view = Open();
+    ASSERT_TRUE(view.calibration.StartWith(CProcedurePage::CalibrationCommand, 2));
+    ASSERT_TRUE(Reaches(view.calibration, EState::Running));
+    const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Positioner, 163);
+    SetFault("WriteRequest " + std::to_string(slot) + '/' + std::to_string(index), EBusFault::DeviceError);
+    CDeviceCommand::CCaller other(session->command, [](const auto&) {});
+    ASSERT_TRUE(other.AbortBy(ParameterId::PstParamsPstMode, 0));
+    ASSERT_TRUE(view.calibration.Abort());
+    EXPECT_TRUE(Reaches(view.calibration, EState::Aborted));
+    SetFault({}, EBusFault::None);
+}
+
 // Over before the page looks: the device shows what it showed before.
 TEST_F(DeviceProcedureThreads, DoesNotKnowWhatNobodyHasSeen)
 {
