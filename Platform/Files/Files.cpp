@@ -77,9 +77,12 @@ public:
         }
         if (isReplacing && access(m_target.c_str(), W_OK) != 0)
             return false;
-        return Create() && (!isReplacing || fchmod(fileno(m_file), former.st_mode & 0777) == 0)
-            && std::fwrite(content.data(), 1, content.size(), m_file) == content.size() && std::fflush(m_file) == 0
-            && fsync(fileno(m_file)) == 0;
+        if (!Create())
+            return false;
+        if (isReplacing)
+            fchmod(fileno(m_file), former.st_mode & 0777); // refused by network drives that have rights of their own
+        return std::fwrite(content.data(), 1, content.size(), m_file) == content.size() && std::fflush(m_file) == 0
+            && (fsync(fileno(m_file)) == 0 || errno == EINVAL); // a drive without it
     }
     bool Replace()
     {

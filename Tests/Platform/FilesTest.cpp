@@ -6,7 +6,35 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <cerrno>
 #include <fstream>
+
+namespace {
+
+// Of the drive, in place of what it does otherwise.
+int rightsFailure = 0;
+int syncFailure = 0;
+
+int Fail(int failure)
+{
+    errno = failure;
+    return -1;
+}
+
+}
+
+// The library finds those of the program first.
+extern "C" {
+Y6_EXPORT int fchmod(int file, mode_t mode) noexcept
+{
+    return rightsFailure != 0 ? Fail(rightsFailure) : int(syscall(SYS_fchmod, file, mode));
+}
+Y6_EXPORT int fsync(int file) { return syncFailure != 0 ? Fail(syncFailure) : int(syscall(SYS_fsync, file)); }
+}
 
 namespace {
 
@@ -106,6 +134,24 @@ TEST(Files, ReplacesFilesOnlyByWholeOnes)
     for (const auto& file : Platform::ListFolder(folder / u""))
         names.push_back(file.name.ToUtf8());
     EXPECT_THAT(names, testing::UnorderedElementsAre("a", "b", "b.new0", "link", "inner"));
+}
+
+TEST(Files, ReplacesThemOnDrivesThatCanDoLess)
+{
+    const TemporaryFolder folder;
+    const struct {
+        int rights;
+        int sync;
+        bool isWritten;
+    } drives[] = { { EPERM, 0, true }, { 0, EINVAL, true }, { 0, EIO, false }, { EPERM, ENOSPC, false } };
+    ASSERT_TRUE(Platform::ReplaceFiles({ { folder.Path() / "a", "old" } }));
+    for (const auto& [rights, sync, isWritten] : drives) {
+        rightsFailure = rights;
+        syncFailure = sync;
+        EXPECT_EQ(isWritten, Platform::ReplaceFiles({ { folder.Path() / "a", "new" } })) << rights << ' ' << sync;
+        EXPECT_TRUE(isWritten || errno == sync);
+    }
+    rightsFailure = syncFailure = 0;
 }
 
 TEST(Files, KnowsTheUsersFolder)
