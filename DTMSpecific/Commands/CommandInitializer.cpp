@@ -3,12 +3,16 @@
 #include "DTM/Foundation/Failures/FailureFrames.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTMSpecific/Commands/CommandTables.h"
+#include "DTMSpecific/Parameters/DeviceCommands.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "DeviceModel/Commands/CommandSelector.h"
 #include "DeviceModel/Profibus/ProfibusBlock.h"
 #include "DeviceModel/Profibus/ProfibusCommandBlock.h"
 
 namespace {
+
+constexpr std::int32_t WriteAlarmRequest = 30102;
+constexpr std::int32_t WriteDeviceCommand = 30113; // whose number is its first byte
 
 // The device type's commands, made once for all device models.
 struct CDeviceCommands {
@@ -65,6 +69,12 @@ void CDeviceCommands::AddCommand(
         writes ? command->AddWriteItem(item) : command->AddReadItem(item);
         parameterCommands.Change().Add(item.parameterId, commandId, writes);
     }
+    if (commandId == WriteAlarmRequest)
+        command->isQuestion = [](const _bstr_t&) { return true; };
+    else if (commandId == WriteDeviceCommand)
+        command->isQuestion = [](const _bstr_t& record) {
+            return DeviceCommand::IsQuestion(CConversions::ToUInt(record.View().substr(0, 2), 16));
+        };
     commands.Change().emplace(commandId, command);
 }
 

@@ -22,6 +22,9 @@ public:
     std::uint8_t GetRelativeIndex() const { return m_relativeIndex; }
     bool IsWriteCommand() const { return m_isWrite; }
 
+    // Whether a record, as hexadecimal text, only asks the device for something. Null: each changes what it holds.
+    bool (*isQuestion)(const _bstr_t& record) = nullptr;
+
 private:
     std::int32_t m_commandId;
     std::uint32_t m_blockId;

@@ -98,7 +98,8 @@ CCommunicationService::ETransfer CProfibusCommunicationService::TransferWriteCom
         if (record.empty())
             return ETransfer::NothingMoved;
         m_device->WriteToDevice(address.slot, address.index, record);
-        m_status.SetIsModifiedInDevice(true);
+        if (command->isQuestion == nullptr || !command->isQuestion(record))
+            m_status.SetIsModifiedInDevice(true);
         ExecuteActions(transaction.requestItems, EParameterAction::PostWrite);
         return ETransfer::Done;
     });

@@ -26,6 +26,27 @@ TEST_F(RequestsThreads, ReadsEditsAndWritesThroughTheUserInterface)
     EXPECT_EQ(Bytes({ 0x40, 0, 0, 0 }), record);
 }
 
+// Else whoever only looks at a device would have a changed data set to save.
+TEST_F(RequestsThreads, CountAsAChangeOfTheDeviceUnlessTheyOnlyAsk)
+{
+    const struct {
+        std::uint32_t parameter;
+        const OLECHAR* value;
+        const char* isModified;
+    } writes[] = {
+        { AlarmRequest, u"1", "0" },
+        { CalibrationCommandRequest, u"44", "0" },
+        { CalibrationCommandRequest, u"33", "1" },
+    };
+    for (const auto& [parameter, value, isModified] : writes) {
+        EXPECT_EQ("", Enter(Online, parameter, value));
+        EXPECT_TRUE(Write(parameter));
+        EXPECT_TRUE(Finish());
+        const _bstr_t information = ReadText([&](BSTR* text) { return dtm.As<IDTMBaseServices>()->GetDTMInfo(text); });
+        EXPECT_THAT(information.ToUtf8(), HasSubstr("modifiedInDevice=\"" + std::string(isModified))) << parameter;
+    }
+}
+
 TEST_F(RequestsThreads, UsesNoDeviceThatIsNotItsOwn)
 {
     positioner.Run([](CPositionerChannel& channel) { channel.device = CDeviceMemory("Another"); });
