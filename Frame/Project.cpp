@@ -56,7 +56,8 @@ std::vector<_bstr_t> CProject::GetSystemTags() const
 _bstr_t CProject::GetProgId(const _bstr_t& systemTag) const
 {
     const IXMLDOMElementPtr device = Find(systemTag);
-    return device ? device->getAttribute(u"dtm").ToText() : _bstr_t();
+    const IXMLDOMNodePtr progId = device ? device->selectSingleNode(u"@dtm") : nullptr;
+    return progId ? progId->text() : _bstr_t();
 }
 
 ComPtr<IStream> CProject::GetDataSet(const _bstr_t& systemTag) const

@@ -14,7 +14,8 @@ public:
     explicit CProject(const _bstr_t& path);
 
     std::vector<_bstr_t> GetSystemTags() const;
-    // Empty, or null, for a device that the project does not have. A damaged data set is one that every DTM refuses.
+    // Empty, or null, for a device that the project does not have; the name also where the file lacks it. A damaged
+    // data set is one that every DTM refuses.
     _bstr_t GetProgId(const _bstr_t& systemTag) const;
     ComPtr<IStream> GetDataSet(const _bstr_t& systemTag) const;
     // Returns when the file is written; throws std::runtime_error, and the old file stays, when it cannot be, or when

@@ -318,7 +318,8 @@ TEST_F(FrameWindow, KeepsChangesWhileItsDevicesComeAndGo)
 
 TEST_F(FrameWindow, KeepsWhatADamagedProjectHolds)
 {
-    const std::string damaged = "<Device systemTag=\"FV-101\" dtm=\"Y6Profibus.DTMCore\">48XY</Device>";
+    const std::string damaged = "<Device systemTag=\"FV-101\" dtm=\"Y6Profibus.DTMCore\">48XY</Device>"
+                                "<Device systemTag=\"FV-104\">4800</Device>";
     std::ofstream(folder.Path() / "Plant.xml")
         << "<Project>" << damaged << "<Device systemTag=\"FV-102\" dtm=\"Y6Profibus.DTMCore\">4800</Device></Project>";
     window = std::make_unique<CFrameWindow>();
@@ -328,8 +329,9 @@ TEST_F(FrameWindow, KeepsWhatADamagedProjectHolds)
     Choose("Project", "Add a positioner");
     EXPECT_TRUE(Settles());
     auto& list = *window->findChild<QListWidget*>();
-    ASSERT_EQ(3, list.count());
+    ASSERT_EQ(4, list.count());
     EXPECT_EQ("FV-101 - closed", list.item(0)->text().toStdString());
+    EXPECT_EQ("FV-104 - closed", list.item(1)->text().toStdString());
     EXPECT_TRUE(window->GetCurrentDevice()->IsConnected());
     EXPECT_EQ(u"FV-103", window->GetCurrentDevice()->GetSystemTag());
     Close();
