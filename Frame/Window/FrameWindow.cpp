@@ -541,7 +541,7 @@ void CFrameWindow::FillSettingsMenu(QMenu& menu)
     const _bstr_t userLevel = current != nullptr ? current->GetUserLevel() : m_userLevel;
     menu.addAction(QStringLiteral("Language of the DTM"))->setEnabled(false);
     for (const auto& [name, id] : Languages) {
-        AddChoice(menu, QString::fromLatin1(name), language == id, [this, wanted = id] {
+        AddChoice(menu, QString::fromUtf8(name), language == id, [this, wanted = id] {
             m_language = wanted;
             for (const auto& device : m_devices)
                 device->SetLanguage(wanted);
