@@ -78,11 +78,16 @@ void CProject::Store(const _bstr_t& systemTag, const _bstr_t& progId, const ComP
 {
     Put(systemTag, progId, dataSet);
     const std::filesystem::path path = Platform::ToFileSystemPath(m_path);
-    const auto time = GetFileTime(path);
-    if (time != m_fileTime && time != std::filesystem::file_time_type::min())
-        throw std::runtime_error(
-            "Somebody else has changed " + path.string() + ". Save a copy of the project to keep both.");
+    if (FindOtherChange())
+        throw std::runtime_error("Somebody else has changed " + path.string()
+            + ". Save a copy of the project to keep both, or choose Save to write over it.");
     WriteTo(path);
+}
+
+std::optional<std::filesystem::file_time_type> CProject::FindOtherChange() const
+{
+    const auto time = GetFileTime(Platform::ToFileSystemPath(m_path));
+    return time != m_fileTime && time != std::filesystem::file_time_type::min() ? std::optional(time) : std::nullopt;
 }
 
 void CProject::Put(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet)

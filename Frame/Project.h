@@ -5,6 +5,7 @@
 #include "Platform/Xml/Dom.h"
 
 #include <filesystem>
+#include <optional>
 #include <vector>
 
 // The devices of the frame's project, each with its DTM's name and data set, in one file.
@@ -21,6 +22,9 @@ public:
     // Returns when the file is written; throws std::runtime_error, and the old file stays, when it cannot be, or when
     // somebody else has changed it.
     void Store(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet);
+    // When somebody else has changed the file, if so. Once the user has given that change up, Store writes over it.
+    std::optional<std::filesystem::file_time_type> FindOtherChange() const;
+    void GiveUpOtherChange(std::filesystem::file_time_type time) { m_fileTime = time; }
     // The same two steps: only the second one needs the disk, and may write a copy elsewhere.
     void Put(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet);
     void WriteTo(const std::filesystem::path& path);

@@ -95,6 +95,8 @@ void AddVariables(const IXMLDOMNodePtr& list, QTreeWidgetItem& parent)
     }
 }
 
+const QString LossQuestion = QStringLiteral("The project can't be saved. Close it and lose its last changes?");
+
 constexpr int FirstOfferedAlarm = 22; // "No alarm" is the first in the list
 
 // Each after its number, as the DTM calls them.
@@ -224,9 +226,7 @@ void CFrameWindow::closeEvent(QCloseEvent* event)
         = std::ranges::any_of(m_devices, [](const auto& device) { return device->IsWritingToDevice(); });
     if (isWriting && !Confirms(QStringLiteral("A data set is being written to a device. End that half-way?")))
         return;
-    const auto unsaved = std::ranges::count_if( // and so each of them is tried
-        m_devices, [this](const auto& device) { return device->HasChanges() && !Store(*device); });
-    if (unsaved > 0 && !Confirms(QStringLiteral("The project can't be saved. Close it and lose its last changes?")))
+    if (!StoreChanges() && !Confirms(LossQuestion))
         return;
     // Only an open page repeats an abort that the device has not taken: the valve may still move.
     m_mayLeave = true;
@@ -321,8 +321,11 @@ CProjectDevice* CFrameWindow::GetCurrentDevice() const
 void CFrameWindow::OpenProject(const _bstr_t& path)
 {
     const CProject isProject(path); // a file that is none changes nothing
+    const bool isStored = StoreChanges();
+    if (!isStored && !Confirms(LossQuestion))
+        return;
     for (const auto& device : m_devices)
-        device->SetAim(CProjectDevice::EAim::Closed);
+        device->SetAim(CProjectDevice::EAim::Closed, !isStored);
     m_onAllClosed = [this, path] { LoadProject(path); };
     Pursue();
 }
@@ -381,6 +384,13 @@ bool CFrameWindow::Store(const CProjectDevice& device)
     if (!isStored)
         Tell(device, QStringLiteral("not saved"), true);
     return isStored;
+}
+
+bool CFrameWindow::StoreChanges()
+{
+    return std::ranges::count_if( // and so each of them is tried
+               m_devices, [this](const auto& device) { return device->HasChanges() && !Store(*device); })
+        == 0;
 }
 
 void CFrameWindow::ChooseProject()
@@ -453,13 +463,18 @@ void CFrameWindow::FillProjectMenu(QMenu& menu)
     menu.addSeparator();
     AddAction(menu, QStringLiteral("Open..."), [this] { ChooseProject(); });
     AddAction(menu, QStringLiteral("Save"), [this] {
+        if (const auto change = m_project->FindOtherChange()) {
+            if (!Confirms(QStringLiteral("Somebody else has changed the project. Write over it and lose that?")))
+                return;
+            m_project->GiveUpOtherChange(*change);
+        }
         for (const auto& device : m_devices) {
             if (device->IsClosed())
                 continue;
             if (Store(*device))
                 Tell(*device, QStringLiteral("saved"), false);
         }
-    });
+    }).setEnabled(hasProject);
     AddAction(menu, QStringLiteral("Save a copy..."), [this] { CopyProject(); }).setEnabled(hasProject);
     menu.addSeparator();
     AddAction(menu, QStringLiteral("Quit"), [this] { close(); });

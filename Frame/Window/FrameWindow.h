@@ -70,6 +70,8 @@ private:
     void ShowMessage(const QString& title, const QString& text, QMessageBox::Icon kind);
 
     bool Confirms(const QString& question);
+    // False when something could not be stored.
+    bool StoreChanges();
 
     void LoadProject(const _bstr_t& path);
     void AddDevice(const _bstr_t& systemTag, const _bstr_t& progId, const ComPtr<IStream>& dataSet);

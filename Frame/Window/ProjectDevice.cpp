@@ -251,13 +251,14 @@ void CProjectDevice::Release()
         return;
     if (!m_isReleasing) {
         // Whoever leaves has decided about them.
-        if (HasChanges() && !m_isLeaving && !m_desk.Store(*this))
+        if (HasChanges() && !m_isLeaving && !m_mayLoseChanges && !m_desk.Store(*this))
             return GiveUp();
         if (!m_isLeaving) { // it may come back
             const ComPtr<IStream> dataSet = m_dtm->Save();
             if (!dataSet)
                 return GiveUp();
             m_dataSet = dataSet;
+            m_hasLatentChanges = HasChanges();
         }
         m_isReadyToGo = false;
         m_isReleasing = IsAccepted([&](VARIANT_BOOL* answer) { return (*m_dtm)->PrepareToRelease(answer); });
@@ -279,7 +280,7 @@ void CProjectDevice::GiveUp()
 
 bool CProjectDevice::HasChanges() const
 {
-    return m_dtm != nullptr && m_dtm->As<IPersistStreamInit>()->IsDirty() == S_OK;
+    return m_dtm != nullptr && (m_hasLatentChanges || m_dtm->As<IPersistStreamInit>()->IsDirty() == S_OK);
 }
 
 std::vector<SDtmFunction> CProjectDevice::GetFunctions() const

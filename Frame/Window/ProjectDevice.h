@@ -34,7 +34,12 @@ public:
     QString GetStateText() const;
 
     // Where the device is to get to, step by step. An aim that the DTM refuses is given up, and the user told.
-    void SetAim(EAim aim) { m_aim = aim; }
+    // Changes that can't be stored keep a device from closing, unless the user has given them up.
+    void SetAim(EAim aim, bool mayLoseChanges = false)
+    {
+        m_aim = aim;
+        m_mayLoseChanges = mayLoseChanges;
+    }
     // A DTM knows its user from its start on: it begins anew, with the same data set.
     void SetUserLevel(const _bstr_t& userLevel);
     const _bstr_t& GetUserLevel() const { return m_wantedUserLevel; }
@@ -52,7 +57,9 @@ public:
     ComPtr<IStream> Save() const { return m_dtm != nullptr ? m_dtm->Save() : nullptr; }
     bool Store(const std::function<void(const ComPtr<IStream>& dataSet)>& store) const
     {
-        return m_dtm != nullptr && m_dtm->Store(store);
+        const bool isStored = m_dtm != nullptr && m_dtm->Store(store);
+        m_hasLatentChanges = m_hasLatentChanges && !isStored;
+        return isStored;
     }
 
     std::vector<SDtmFunction> GetFunctions() const;
@@ -131,6 +138,8 @@ private:
     bool m_isTransferToDevice = false;
 
     EAim m_aim = EAim::Connected;
+    bool m_mayLoseChanges = false;
+    mutable bool m_hasLatentChanges = false; // in the data set to begin with, of which the next DTM does not know
     bool m_mustReopen = false;
     bool m_isLeaving = false;
     bool m_isClosingControl = false;

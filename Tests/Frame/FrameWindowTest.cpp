@@ -146,6 +146,24 @@ protected:
         });
         return text;
     }
+    // Answers what is asked while a call runs.
+    void Answering(QMessageBox::StandardButton answer, const auto& call) const
+    {
+        QTimer timer;
+        QObject::connect(&timer, &QTimer::timeout, &timer, [&] {
+            auto* files = window->findChild<QFileDialog*>();
+            if (files != nullptr && files->findChild<QMessageBox*>() == nullptr) {
+                files->selectFile(QStringLiteral("Copy"));
+                QMetaObject::invokeMethod(files, "accept", Qt::QueuedConnection); // may ask, too
+            }
+            for (const auto* dialog : window->findChildren<QMessageBox*>()) {
+                if (QAbstractButton* button = dialog->button(answer))
+                    button->click();
+            }
+        });
+        timer.start(5);
+        call();
+    }
     // In the data set of the device whose user interface was opened last.
     static bool ChangeTag(const char* tag)
     {
@@ -345,24 +363,7 @@ TEST_F(FrameWindow, LosesNoChangeToAFullDisk)
     const auto isStored = [&](const char* tag, const _bstr_t& file = u"Plant.xml") {
         return Holds(CProject(folder / file).GetDataSet(u"FV-101"), tag);
     };
-    // Answers what is asked while a call runs.
-    const auto answering = [&](QMessageBox::StandardButton answer, const auto& call) {
-        QTimer timer;
-        QObject::connect(&timer, &QTimer::timeout, &timer, [&] {
-            auto* files = window->findChild<QFileDialog*>();
-            if (files != nullptr && files->findChild<QMessageBox*>() == nullptr) {
-                files->selectFile(QStringLiteral("Copy"));
-                QMetaObject::invokeMethod(files, "accept", Qt::QueuedConnection); // may ask, too
-            }
-            for (const auto* dialog : window->findChildren<QMessageBox*>()) {
-                if (QAbstractButton* button = dialog->button(answer))
-                    button->click();
-            }
-        });
-        timer.start(5);
-        call();
-    };
-    const auto copy = [&] { answering(QMessageBox::Yes, [&] { Choose("Project", "Save a copy..."); }); };
+    const auto copy = [&] { Answering(QMessageBox::Yes, [&] { Choose("Project", "Save a copy..."); }); };
     const QString workingFolder = QDir::currentPath();
     QDir::setCurrent(QString::fromStdString(folder.Path().string()));
 
@@ -376,7 +377,7 @@ TEST_F(FrameWindow, LosesNoChangeToAFullDisk)
         copy();
         EXPECT_NE(std::string::npos, AnswerDialog().find("Copy.xml: File too large"));
         EXPECT_TRUE(isStored("Steam 1", u"Copy.xml"));
-        answering(QMessageBox::No, [&] { EXPECT_FALSE(window->close()) << "the user was asked"; });
+        Answering(QMessageBox::No, [&] { EXPECT_FALSE(window->close()) << "the user was asked"; });
     }
     copy();
     EXPECT_TRUE(isStored("Steam 2", u"Copy.xml") && !isStored("Steam 2"));
@@ -386,6 +387,42 @@ TEST_F(FrameWindow, LosesNoChangeToAFullDisk)
     EXPECT_TRUE(Holds(window->GetCurrentDevice()->Save(), "Steam 2")) << "the same project again";
     Close();
     EXPECT_TRUE(isStored("Steam 2"));
+}
+
+TEST_F(FrameWindow, LeavesAProjectThatCannotBeSavedOnlyAsTheUserWants)
+{
+    Open();
+    const auto openOther = [&](QMessageBox::StandardButton answer) {
+        Answering(answer, [&] { window->OpenProject(folder / u"Other.xml"); });
+        EXPECT_TRUE(Settles());
+        return window->windowTitle().startsWith(QStringLiteral("Other"));
+    };
+    std::ofstream(folder.Path() / "Plant.xml") << "<Project/>"; // by another program
+    EXPECT_TRUE(ChangeTag("Steam 1"));
+    EXPECT_FALSE(openOther(QMessageBox::No));
+    Choose("Project", "Add a positioner");
+    EXPECT_TRUE(Settles());
+    const ComPtr<CEmptyControl> control(CEmptyControl::latest);
+    control->mustStay = true;
+    EXPECT_FALSE(openOther(QMessageBox::Yes));
+    window->findChild<QListWidget*>()->setCurrentRow(0);
+    EXPECT_TRUE(window->GetCurrentDevice()->HasChanges()) << "it has come back with them";
+
+    const auto save = [&](QMessageBox::StandardButton answer) {
+        Answering(answer, [&] { Choose("Project", "Save"); });
+        return Holds(CProject(GetProjectPath()).GetDataSet(u"FV-101"), "Steam 1");
+    };
+    EXPECT_FALSE(CProject(GetProjectPath()).GetDataSet(u"FV-101")) << "nobody has allowed to write over it";
+    EXPECT_TRUE(save(QMessageBox::Yes));
+    EXPECT_FALSE(window->GetCurrentDevice()->HasChanges());
+
+    control->mustStay = false;
+    std::ofstream(folder.Path() / "Plant.xml") << "<Project/>";
+    EXPECT_TRUE(ChangeTag("Steam 2"));
+    EXPECT_TRUE(openOther(QMessageBox::Yes));
+    control->dtm.Reset();
+    Close();
+    EXPECT_FALSE(CProject(GetProjectPath()).GetDataSet(u"FV-101"));
 }
 
 TEST_F(FrameWindow, KeepsItsProjectWhenAFileIsNone)
