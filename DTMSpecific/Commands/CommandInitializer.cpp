@@ -12,6 +12,7 @@
 namespace {
 
 constexpr std::int32_t WriteAlarmRequest = 30102;
+constexpr std::int32_t WriteHostTime = 30164; // which pages do by themselves
 constexpr std::int32_t WriteDeviceCommand = 30113; // whose number is its first byte
 
 // The device type's commands, made once for all device models.
@@ -69,10 +70,10 @@ void CDeviceCommands::AddCommand(
         writes ? command->AddWriteItem(item) : command->AddReadItem(item);
         parameterCommands.Change().Add(item.parameterId, commandId, writes);
     }
-    if (commandId == WriteAlarmRequest)
-        command->isQuestion = [](const _bstr_t&) { return true; };
+    if (commandId == WriteAlarmRequest || commandId == WriteHostTime)
+        command->leavesData = [](const _bstr_t&) { return true; };
     else if (commandId == WriteDeviceCommand)
-        command->isQuestion = [](const _bstr_t& record) {
+        command->leavesData = [](const _bstr_t& record) {
             return DeviceCommand::IsQuestion(CConversions::ToUInt(record.View().substr(0, 2), 16));
         };
     commands.Change().emplace(commandId, command);

@@ -98,7 +98,7 @@ CCommunicationService::ETransfer CProfibusCommunicationService::TransferWriteCom
         if (record.empty())
             return ETransfer::NothingMoved;
         m_device->WriteToDevice(address.slot, address.index, record);
-        if (command->isQuestion == nullptr || !command->isQuestion(record))
+        if (command->leavesData == nullptr || !command->leavesData(record))
             m_status.SetIsModifiedInDevice(true);
         ExecuteActions(transaction.requestItems, EParameterAction::PostWrite);
         return ETransfer::Done;

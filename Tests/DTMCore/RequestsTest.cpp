@@ -35,6 +35,7 @@ TEST_F(RequestsThreads, CountAsAChangeOfTheDeviceUnlessTheyOnlyAsk)
         const char* isModified;
     } writes[] = {
         { AlarmRequest, u"1", "0" },
+        { HostYear, u"26", "0" },
         { CalibrationCommandRequest, u"44", "0" },
         { CalibrationCommandRequest, u"33", "1" },
     };
