@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <set>
 
 // As the device tells it; the numbers are explained in Alarms/AlarmCodes.h.
 struct SAlarm {
@@ -26,6 +27,7 @@ struct CDeviceUIState {
     bool m_inService = true;
     bool m_soundOn = false; // the user wants to hear of alarms
     std::int32_t m_recordedTest = 0; // the page of the test that the device has begun last
+    std::set<std::int32_t> m_unsavedPages; // with results that are in no file
 
     bool m_pressureSensorsFitted = false;
     bool m_doubleActing = false;

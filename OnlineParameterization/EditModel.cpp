@@ -9,6 +9,7 @@
 #include "UIFramework/Control/AreaInterfaces.h"
 #include "UIFramework/Control/GlobalUtilities.h"
 #include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
+#include "UIFramework/Pages/PageFields.h"
 
 #include <QTimer>
 #include <QWidget>
@@ -427,10 +428,21 @@ void CEditModel::RequestClose()
     CheckResult(GetDtm()->CloseRequest(GetInvokeId().GetBSTR()));
 }
 
+bool CEditModel::MayLoseResults() const
+{
+    QStringList pages;
+    for (const std::int32_t viewId : m_parts->session.state.m_unsavedPages)
+        pages.append(TranslateCaption(GetTextResource(), QString::fromLatin1(FindPage(GetPages(), viewId)->label)));
+    return pages.isEmpty() || GetController().IsObserver() // who can't save them either
+        || AskUser("ONLINEUI_MSGBOX_TITLE", "ONLINEUI_RESULTS_NOT_SAVED", pages.join(QStringLiteral(", ")), true);
+}
+
 bool CEditModel::CanClose()
 {
     if (!m_parts)
         return true;
+    if (!m_parts->methods.IsMethodRunning() && !MayLoseResults())
+        return false;
     if (!m_parts->methods.IsMethodRunning())
         return !m_parts->session.command.IsAbortDue() || AskUser("ONLINEUI_MSGBOX_TITLE", "ONLINEUI_ABORT_NOT_TAKEN");
     TellUser("ONLINEUI_MSGBOX_TITLE", "ONLINEUI_CANNOT_CLOSE_UI");

@@ -52,6 +52,7 @@ private:
     bool TellShownView(std::int32_t action);
     void TrimViewCache();
     void RequestClose();
+    bool MayLoseResults() const; // as the user says, if there are any in no file
     bool SetValue(CUIEventBase& event, const QString& tag, const QString& value) override;
 
     std::optional<SParts> m_parts;

@@ -206,8 +206,10 @@ void CDataLoggerView::OnParameter(std::uint32_t parameter)
     if (m_awaited.erase(parameter) == 0)
         return;
     for (const SValue& value : Values) {
-        if (value.record == parameter && m_log.IsShown(value.channel))
-            m_log.Add(value.channel, m_sample * m_interval, ReadValue(GetContext().device, value.parameter));
+        if (value.record != parameter || !m_log.IsShown(value.channel))
+            continue;
+        m_log.Add(value.channel, m_sample * m_interval, ReadValue(GetContext().device, value.parameter));
+        m_files.SetUnsaved(true);
     }
     if (m_awaited.empty())
         GetFields().Get<CPlot>(Curves).update();
@@ -254,6 +256,7 @@ void CDataLoggerView::End(const char* status)
 void CDataLoggerView::OnReset()
 {
     m_log.Clear();
+    m_files.SetUnsaved(false);
     ApplyScales();
     ShowSensors();
     ForgetRun();

@@ -245,6 +245,8 @@ void CTestView::DrawPositions(const CFrameUpload::SFrame& frame)
         m_positions.points.emplace_back(getTime(sample), position);
         m_plot.vertical.front().Include(position);
     }
+    if (!frame.data.empty())
+        m_files.SetUnsaved(true);
     m_plot.update();
 }
 
@@ -267,6 +269,7 @@ void CTestView::OnUploaded()
 void CTestView::ClearResults()
 {
     m_plot.ClearData();
+    m_files.SetUnsaved(false);
     ForgetTest();
 }
 
@@ -286,6 +289,7 @@ void CTestView::DrawPlan()
 {
     m_plan = MakePlan();
     m_plot.ClearData();
+    m_files.SetUnsaved(false);
     m_plot.horizontal.minimum = -1;
     m_plot.horizontal.span = std::floor(m_plan.axisEnd) + 1;
     m_plot.vertical.front().minimum = 0;

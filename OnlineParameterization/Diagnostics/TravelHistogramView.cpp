@@ -61,6 +61,7 @@ void CTravelHistogramView::OnUpload()
     if (!m_upload.Start({ .command = DeviceCommand::AskTravelHistogram, .hasIndex = false, .mayBeNameless = true }))
         return End("Histogram upload failed");
     m_chart.Reset();
+    m_files.SetUnsaved(false);
     m_status.StartBar(100ms);
     m_status.Show("Histogram upload in progress");
     EnableButtons();
@@ -75,6 +76,7 @@ void CTravelHistogramView::OnFrame(const CFrameUpload::SFrame& frame)
         [](std::int16_t word) { return std::uint16_t(word) / 10.0; });
     if (std::ranges::max(bars) > 100)
         return End("Received data is invalid");
+    m_files.SetUnsaved(std::ranges::max(bars) > 0);
     m_chart.SetBars(std::move(bars));
     End("Histogram upload completed");
 }
@@ -92,6 +94,7 @@ void CTravelHistogramView::OnClear()
     if (!m_files.IsAllowed())
         return;
     m_chart.Reset();
+    m_files.SetUnsaved(false);
     m_status.Show("");
     EnableButtons();
 }

@@ -121,6 +121,7 @@ void CTrendView::ShowNone()
 {
     const auto variable = STrends::EVariable(std::max(GetFields().Get<CChoiceBox>(Variable).GetSelected(), 0));
     m_isFromFile = false;
+    m_files.SetUnsaved(false);
     SetTrends({ .variable = variable, .values = {} });
     if (variable == STrends::Friction)
         SetRange(0, 5);
@@ -162,6 +163,7 @@ void CTrendView::OnSpanEnd()
 {
     if (++m_span < std::size(Spans))
         return RequestSpan();
+    m_files.SetUnsaved(m_trends.IsWhole()); // others can't be saved
     End(m_trends.IsWhole() ? "Trend upload completed." : "Trend upload failed.");
 }
 

@@ -35,6 +35,15 @@ protected:
 void CResultFiles::Save(Function function) { Ask(m_type.saveTitle, true, function); }
 void CResultFiles::Open(Function function) { Ask(m_type.openTitle, false, function); }
 
+void CResultFiles::SetUnsaved(bool isUnsaved)
+{
+    std::set<std::int32_t>& pages = GetContext().state.m_unsavedPages;
+    if (isUnsaved)
+        pages.insert(GetPage().GetViewId());
+    else
+        pages.erase(GetPage().GetViewId());
+}
+
 bool CResultFiles::IsAllowed() const
 {
     const bool isAllowed = GetPage().GetController().IsPrivateDialogEnabled();
@@ -78,6 +87,8 @@ void CResultFiles::Finish(const QString& path, bool isSaving, const Function& fu
 {
     bool isDone = false;
     LogFailureOf(u"A result file could not be used.", HERE, [&] { isDone = function(path); });
+    if (isDone)
+        SetUnsaved(false);
     if (isSaving)
         Tell(isDone ? "%1 has been saved." : "%1 could not be saved.", path);
     else

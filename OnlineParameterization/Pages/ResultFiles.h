@@ -27,6 +27,7 @@ public:
         , m_type(type)
     {
     }
+    ~CResultFiles() { SetUnsaved(false); }
 
     // "Saved", "opened", or why not. Nothing is told when the user thinks better of it.
     std::function<void(const QString& text)> onMessage;
@@ -34,6 +35,8 @@ public:
     // Calls the function later, or never. It answers whether all went well, and leaves what was there when it did not.
     void Save(Function function);
     void Open(Function function);
+    // The page tells when it has got results of its own, and when they are gone; a file changes it as well.
+    void SetUnsaved(bool isUnsaved);
     // False, and told, when the frame forbids what Save and Open do.
     bool IsAllowed() const;
 

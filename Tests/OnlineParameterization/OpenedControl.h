@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Frame/Positioner/SimulatedPositioner.h"
+#include "Frame/Window/UserMessage.h"
 #include "Tests/DTMCore/DtmInFrame.h"
 #include "Tests/UIFramework/FindAll.h"
 #include "Tests/UIFramework/PageFlaws.h"
@@ -141,6 +142,18 @@ struct DtmWithControl : DtmInFrame {
         positioner.Run([&](CPositionerChannel& channel) { channel.busTime = time; });
     }
 
+    // For a user who is asked, once, and does not want to lose what is in no file.
+    bool StaysForResultsOf(const std::string& page)
+    {
+        frame->TakeCalls();
+        frame->text = CUserMessage::MakeAnswer(u"buttonNo");
+        const bool isClosed = control->Close();
+        frame->text = {};
+        const auto asks = [&](const std::string& call) {
+            return call.starts_with("UserDialog") && call.find(page + ". Close the window") != call.npos;
+        };
+        return !isClosed && std::ranges::count_if(frame->calls, asks) == 1;
+    }
     static bool Waits(const std::function<bool()>& condition)
     {
         // Serves the DTM at once.

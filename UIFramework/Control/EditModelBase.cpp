@@ -49,17 +49,19 @@ void CEditModelBase::TellUser(const char* titleKey, const char* messageKey) cons
             ToBstr(GetDTMText(QString::fromLatin1(messageKey))).GetBSTR()));
 }
 
-bool CEditModelBase::AskUser(const char* titleKey, const char* messageKey) const
+bool CEditModelBase::AskUser(
+    const char* titleKey, const char* messageKey, const QString& detail, bool isYesOtherwise) const
 {
     constexpr LONG Question = 2;
     constexpr LONG YesNo = 4;
     constexpr LONG SuggestNo = 6;
     constexpr LONG Yes = 6;
     LONG answer = 0;
+    const QString message = GetDTMText(QString::fromLatin1(messageKey)).replace(QStringLiteral("%1"), detail);
     if (const ComPtr<IUserInteraction> user = m_dtm)
         CheckResult(user->ShowDialog(Question, ToBstr(GetDTMText(QString::fromLatin1(titleKey))).GetBSTR(),
-            ToBstr(GetDTMText(QString::fromLatin1(messageKey))).GetBSTR(), YesNo, SuggestNo, &answer));
-    return answer == Yes;
+            ToBstr(message).GetBSTR(), YesNo, SuggestNo, &answer));
+    return answer == Yes || (answer == 0 && isYesOtherwise);
 }
 
 // The fields of pages that the DTM describes

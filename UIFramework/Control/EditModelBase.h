@@ -34,8 +34,9 @@ protected:
     void RequestPrint(std::int32_t functionId) const;
     // In the frame's own dialog; both are keys of texts. A DTM without one shows nothing.
     void TellUser(const char* titleKey, const char* messageKey) const;
-    // True for yes. No is suggested, and the answer of a DTM without a dialog.
-    bool AskUser(const char* titleKey, const char* messageKey) const;
+    // True for yes. No is suggested. The detail stands for %1; the last one is the answer where nobody can be asked.
+    bool AskUser(
+        const char* titleKey, const char* messageKey, const QString& detail = {}, bool isYesOtherwise = false) const;
     // Of an initialised model.
     IUIController& GetController() const { return *m_controller; }
     const ITextResource& GetTextResource() const { return m_controller->GetTextResource(); }

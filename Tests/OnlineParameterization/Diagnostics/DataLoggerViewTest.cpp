@@ -175,6 +175,7 @@ TEST_F(DataLoggerThreads, KeepLogsInFiles)
     RunOneMinute();
     ::SavePicture(*page, QStringLiteral("page1306-curves-en"));
     const double supply = GetLast("Supply Pressure");
+    ASSERT_TRUE(StaysForResultsOf("Data Logger"));
     EXPECT_TRUE(choose("run.lgr", "Save"));
     EXPECT_TRUE(HasLabel(*page, "run.lgr has been saved."));
     EXPECT_EQ("%\r\n\xB0"
@@ -229,6 +230,8 @@ TEST_F(DataLoggerThreads, KeepLogsInFiles)
     EXPECT_TRUE(Waits([&] { return choose("again.lgr", "Laden"); })) << "once the device is checked";
     ::SavePicture(*page, QStringLiteral("page1306-curves-de"));
     EXPECT_EQ("", FindPageFlaws(*page).join(u'\n').toStdString());
+    frame->text = CUserMessage::MakeAnswer(u"buttonNo");
+    EXPECT_TRUE(control->Close()) << "all is in a file";
 }
 
 TEST_F(DataLoggerThreads, DrawWhatIsSelected)

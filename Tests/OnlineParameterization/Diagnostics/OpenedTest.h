@@ -77,6 +77,7 @@ protected:
     // What was saved and is opened again makes the same file.
     void ExpectFilesToKeepAll()
     {
+        ASSERT_TRUE(StaysForResultsOf(" Test"));
         Press("Save");
         const auto saved = CResultFiles::Read(path);
         ASSERT_TRUE(saved);

@@ -39,6 +39,7 @@ TEST_F(HistogramThreads, ShowsSavesAndLoadsWhatTheDeviceCounts)
     EXPECT_NEAR(100, std::accumulate(bars.begin(), bars.end(), 0.0), 1);
     control->SavePicture("histogram");
 
+    ASSERT_TRUE(StaysForResultsOf("Histogram"));
     control->Click(QStringLiteral("Save"));
     const auto saved = CResultFiles::Read(path);
     ASSERT_TRUE(saved);

@@ -74,6 +74,7 @@ TEST_F(TrendThreads, FetchAllSpansOfAValue)
     Choose(variable, STrends::Friction);
     EXPECT_EQ((std::vector<std::size_t> { 24, 31, 12, 25 }), CountPoints(page));
     EXPECT_TRUE(HasLabel(page, "POSITION TREND [%]"));
+    ASSERT_TRUE(StaysForResultsOf("Trends"));
     EXPECT_TRUE(control->Click(QStringLiteral("Save")));
     EXPECT_TRUE(CResultFiles::Read(CResultFiles::choose({}))->startsWith("Position Trend [%]"));
 
@@ -93,6 +94,8 @@ TEST_F(TrendThreads, FetchAllSpansOfAValue)
     EXPECT_TRUE(control->Click(QStringLiteral("Load")));
     EXPECT_TRUE(HasLabel(page, "Position Trend [%]"));
     EXPECT_EQ((std::vector<std::size_t> { 24, 31, 12, 25 }), CountPoints(page));
+    frame->text = CUserMessage::MakeAnswer(u"buttonNo");
+    EXPECT_TRUE(control->Close()) << "all is in a file";
 }
 
 }
