@@ -184,8 +184,11 @@ _bstr_t CNumericParameter::FormatNumber(double value) const
     const bool isDecimal = uses(u'd');
     const bool isUnsigned = uses(u'u') && !isDecimal;
     const bool isHexadecimal = uses(u'x');
-    if (uses(u'f') || (isReal && !isDecimal && !isUnsigned && !isHexadecimal))
-        return FormatText(format, value);
+    if (uses(u'f') || (isReal && !isDecimal && !isUnsigned && !isHexadecimal)) {
+        const _bstr_t text = FormatText(format, value);
+        const bool isZero = text.View().find_first_not_of(u"-0.") == std::u16string_view::npos;
+        return isZero ? FormatText(format, 0.0) : text; // without a sign
+    }
     // "%d" alone would show the upper half of 32 bits as negative numbers.
     if (!isSigned && value > std::numeric_limits<std::int32_t>::max())
         return FormatText(CStringUtilities::Replace(format, u"%d", u"%u"), TruncateUnsigned(value));

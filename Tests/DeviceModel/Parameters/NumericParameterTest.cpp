@@ -72,6 +72,7 @@ TEST_F(NumericParameter, ShowsValuesInItsFormat)
         { EFloat, u"%u", -5, "4294967291" },
         { EFloat, u"", 0.25, "0.25" },
         { EFloat, u"", -0.001, "0.00" },
+        { EFloat, u"%.1f", -0.04, "0.0" },
         { EFloat, u"%g", 2000000000, "2E+09" },
         { EDouble, u"%d", 1e300, "2147483647" },
         { EFloat, u"", std::numeric_limits<double>::quiet_NaN(), "-/-" },
