@@ -6,6 +6,7 @@
 #include "Platform/Text/Variant.h"
 #include "UIFramework/Display/HealthBar.h"
 #include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Focus.h"
 
 using namespace ParameterId;
 
@@ -56,7 +57,7 @@ void CHealthPanel::Show(int row, double percent)
     const double bars[] = { isAlarm ? 0.0 : 100, isWarning ? percent : 0, isAlarm ? 100.0 : 0 };
     for (int column = 0; const double bar : bars)
         GetFields().Get<CHealthBar>(HealthBars + 10 * row + column++).SetPercent(bar);
-    GetFields().Find(HealthInfo + 10 * row)->setEnabled(isWarning);
+    SetEnabled(*GetFields().Find(HealthInfo + 10 * row), isWarning, GetPage());
 }
 
 void CHealthPanel::ShowCause(std::uint32_t parameter) const

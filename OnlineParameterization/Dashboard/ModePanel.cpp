@@ -3,6 +3,7 @@
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "OnlineParameterization/Dashboard/DashboardFields.h"
 #include "UIFramework/Fields/Descriptors/TypedDescriptors.h"
+#include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/OptionButton.h"
 
@@ -120,7 +121,7 @@ void CModePanel::Refresh()
 void CModePanel::AllowChoice(bool isAllowed)
 {
     for (int index = 0; index < int(std::size(Modes)); ++index)
-        GetFields().Find(ModeOptions + index)->setEnabled(isAllowed);
+        SetEnabled(*GetFields().Find(ModeOptions + index), isAllowed, GetPage());
 }
 
 void CModePanel::ShowTexts()

@@ -96,7 +96,10 @@ void CTravelPanel::OpenEntry(bool isOpen)
     if (std::exchange(m_isEntryOpen, isOpen) == isOpen)
         return;
     GetFields().Get<CTravelBar>(SetpointBar).AllowEntry(isOpen);
-    GetFields().Get<CValueBox>(SetpointBox).AllowEntry(isOpen);
+    auto& box = GetFields().Get<CValueBox>(SetpointBox);
+    if (!isOpen && box.isAncestorOf(box.window()->focusWidget()))
+        GetPage().setFocus(); // the next key would change something else
+    box.AllowEntry(isOpen);
     ShowSetpoint(); // in place of what was dragged halfway
 }
 

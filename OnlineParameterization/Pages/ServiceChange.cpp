@@ -5,6 +5,7 @@
 #include "DTMSpecific/Parameters/DeviceCommands.h"
 #include "DTMSpecific/Parameters/ParameterIds.h"
 #include "UIFramework/Widgets/Button.h"
+#include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/Label.h"
 
 using namespace ParameterId;
@@ -122,8 +123,10 @@ void CServiceChange::OnParameter(std::uint32_t parameter)
 
 void CServiceChange::ShowField(int number, bool isShown) const
 {
-    if (QWidget* field = GetFields().Find(number))
+    if (QWidget* field = GetFields().Find(number)) {
+        SetEnabled(*field, isShown, GetPage()); // hidden, too, it would hand its focus on
         field->setVisible(isShown);
+    }
 }
 
 void CServiceChange::Refresh()
@@ -157,11 +160,11 @@ void CServiceChange::Refresh()
     ShowField(m_fields.yes, isAsking);
     ShowField(m_fields.no, isAsking && m_fields.button != 0);
     const bool mayEdit = GetContext().device.IsEditAllowed() && !GetPage().IsOld();
-    GetFields().Get<CButton>(m_fields.yes).setEnabled(mayEdit);
+    SetEnabled(GetFields().Get<CButton>(m_fields.yes), mayEdit, GetPage());
     if (m_fields.button == 0)
         return;
     ShowField(m_fields.button, isOffered && !isAsking);
     auto& button = GetFields().Get<CButton>(m_fields.button);
     button.setText(translate(state.m_inService ? "OUT OF SERVICE" : "IN SERVICE"));
-    button.setEnabled(mayEdit);
+    SetEnabled(button, mayEdit, GetPage());
 }

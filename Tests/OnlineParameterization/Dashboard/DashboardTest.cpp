@@ -517,6 +517,44 @@ TEST_F(DashboardThreads, TakesTheDeviceOutOfServiceAndBack)
     EXPECT_EQ(32, ReadDevice<std::uint8_t>(ActualMode));
 }
 
+// The next key would switch the sound, or open another page.
+TEST_F(DashboardThreads, KeepsTheFocusOfWhatIsLocked)
+{
+    const auto& view = *control->GetController().GetView(1100);
+    const auto buttons = Get<CButton>();
+    const std::function<void()> silence = [&] { SetFault("ReadRequest", EBusFault::DeviceError); };
+    const std::function<void()> changeMode
+        = [&] { positioner.Run([](CPositionerChannel& channel) { channel.device.SetMode(128); }); };
+    const std::function<void()> clearAlarm
+        = [&] { positioner.Run([](CPositionerChannel& channel) { channel.device.ClearAlarm(9); }); };
+    positioner.Run([](CPositionerChannel& channel) { channel.device.RaiseAlarm(9); });
+    const struct {
+        const char* name;
+        QWidget& field;
+        const std::function<void()>& lock;
+    } cases[] = {
+        { "setpoint", GetSetpointBox(), silence },
+        { "mode", *Get<COptionButton>().at(0), silence },
+        { "service", *buttons.at(0), silence },
+        { "health", *buttons.at(5), clearAlarm },
+        { "question", *buttons.at(2), changeMode },
+    };
+    ASSERT_TRUE(Lead());
+    for (const auto& [name, field, lock] : cases) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(WaitsFor([&] { return IsEntryAllowed() && (field.isEnabled() || field.isHidden()); }));
+        if (field.isHidden())
+            buttons.at(0)->click();
+        field.setFocus(Qt::MouseFocusReason);
+        const QWidget* focused = QApplication::focusWidget();
+        EXPECT_TRUE(&field == focused || field.isAncestorOf(focused));
+        lock();
+        EXPECT_TRUE(WaitsFor([&] { return QApplication::focusWidget() != focused; }));
+        EXPECT_TRUE(view.hasFocus());
+        SetFault({}, EBusFault::None);
+    }
+}
+
 TEST_F(DashboardThreads, AsksTheBusForEachRecordOnce)
 {
     using enum EDeviceBlock;
