@@ -7,6 +7,7 @@
 #include "UIFramework/Display/Lamp.h"
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/EntryBox.h"
+#include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/Look.h"
 
@@ -158,10 +159,9 @@ void CSubAlarmView::ShowOutcome()
         .SetState(hasFailed      ? ELamp::Failed
                 : isAcknowledged ? ELamp::Good
                                  : ELamp::Off);
-    GetFields()
-        .Get<CButton>(AcknowledgeButton)
-        .setEnabled(
-            alarm.id != 0 && !isAcknowledged && m_outcome != EOutcome::Waiting && GetContext().device.IsEditAllowed());
+    SetEnabled(GetFields().Get<CButton>(AcknowledgeButton),
+        alarm.id != 0 && !isAcknowledged && m_outcome != EOutcome::Waiting && GetContext().device.IsEditAllowed(),
+        *this);
 }
 
 void CSubAlarmView::Acknowledge()

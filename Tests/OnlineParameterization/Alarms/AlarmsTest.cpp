@@ -98,7 +98,10 @@ TEST_F(AlarmsThreads, AreSeenExplainedAndAcknowledged)
     EXPECT_TRUE(Waits([&] { return HasLabel(information, "The device has not confirmed the acknowledgement."); }));
     EXPECT_EQ(1, GetState(9));
     SetFault({}, EBusFault::None);
-    EXPECT_TRUE(control->Click(QStringLiteral("Acknowledge")));
+    FindFields<CButton>(information).front()->setFocus();
+    for (int i = 0; i < 2; ++i) // once too often
+        QTest::keyClick(information.window()->focusWidget(), Qt::Key_Return);
+    EXPECT_EQ(1204, control->GetController().GetActiveViewId());
     EXPECT_TRUE(Waits([&] { return HasLabel(information, "The alarm is acknowledged"); }));
     EXPECT_EQ(3, GetState(9));
     EXPECT_FALSE(control->Click(QStringLiteral("Acknowledge")));
