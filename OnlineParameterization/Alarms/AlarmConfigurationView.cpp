@@ -169,7 +169,7 @@ void CAlarmConfigurationView::Take(const CAlarmEnables::Bits& enables)
     if (IsWriteOpen())
         ShowOutcome(m_wanted == m_device ? EOutcome::Written : EOutcome::NotWritten);
     else
-        ShowOutcome(EOutcome::None);
+        ShowOutcome(m_outcome == EOutcome::Unchanged ? m_outcome : EOutcome::None);
 }
 
 void CAlarmConfigurationView::OnRead()
@@ -243,8 +243,10 @@ void CAlarmConfigurationView::OnApply()
         return;
     UncheckOptions();
     const auto [accepted, refused] = m_enables.Write(m_device, m_wanted);
-    if (accepted + refused == 0)
+    if (accepted + refused == 0) {
+        Read(); // somebody else may have changed what the user takes for his choice
         return ShowOutcome(EOutcome::Unchanged);
+    }
     ShowOutcome(refused == 0 ? EOutcome::Writing : EOutcome::NotWritten);
     Read(); // tells what the device has taken
 }

@@ -259,6 +259,17 @@ TEST_F(AlarmsThreads, AreSwitchedOffOnlyWhereThePageShowsThem)
     ASSERT_TRUE(WaitsLong([&] { return HasLabel(page, "Written"); }));
     EXPECT_FALSE(view.HasEntries());
     EXPECT_EQ("10c7fd01 401f2180 fffdc0e0 ", getWords());
+
+    // Somebody else has changed what the user takes for his choice.
+    positioner.Run([](CPositionerChannel& channel) {
+        const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, 213);
+        channel.device.Set(place.first, place.second, { 0, 0, 0, 1 }, true);
+    });
+    EXPECT_FALSE(grids[0]->IsChecked(31, 1));
+    EXPECT_TRUE(control->Click(QStringLiteral("Apply")));
+    ASSERT_TRUE(WaitsLong([&] { return CanClick("Apply"); }));
+    EXPECT_TRUE(HasLabel(page, "Nothing was changed"));
+    EXPECT_TRUE(grids[0]->IsChecked(31, 1));
 }
 
 }
