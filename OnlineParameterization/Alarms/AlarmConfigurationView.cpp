@@ -6,6 +6,7 @@
 #include "OnlineParameterization/ControlFace.h"
 #include "UIFramework/Display/Grid.h"
 #include "UIFramework/Widgets/CheckBox.h"
+#include "UIFramework/Widgets/Focus.h"
 #include "UIFramework/Widgets/Label.h"
 #include "UIFramework/Widgets/Look.h"
 
@@ -299,7 +300,7 @@ void CAlarmConfigurationView::UpdateEditability()
 {
     const bool isEditable = IsEditable();
     for (const int option : { SelectAll, UnselectAll, WithSpring, WithoutSpring })
-        GetFields().Get<CCheckBox>(option).setEnabled(isEditable);
+        SetEnabled(GetFields().Get<CCheckBox>(option), isEditable, *this);
     for (const int option : { WithSpring, WithoutSpring })
         GetFields().Get<CCheckBox>(option).setVisible(!GetContext().state.m_springReturn);
     for (const int number : { LeftGrid, RightGrid }) {

@@ -270,6 +270,20 @@ TEST_F(AlarmsThreads, AreSwitchedOffOnlyWhereThePageShowsThem)
     ASSERT_TRUE(WaitsLong([&] { return CanClick("Apply"); }));
     EXPECT_TRUE(HasLabel(page, "Nothing was changed"));
     EXPECT_TRUE(grids[0]->IsChecked(31, 1));
+
+    // A key that is pressed when a transfer has locked the field is not meant for the selected alarm.
+    auto& all = *FindFields<CCheckBox>(page).front();
+    all.setFocus();
+    SetBusTime(std::chrono::milliseconds(5));
+    const _bstr_t id = u"7";
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) {
+        return dtm.As<IDtmOnlineParameter>()->UploadRequest(id.GetBSTR(), nullptr, answer);
+    }));
+    ASSERT_TRUE(Waits([&] { return !all.isEnabled(); }));
+    SetBusTime({});
+    ASSERT_TRUE(WaitsLong([&] { return all.isEnabled(); }));
+    QTest::keyClick(page.window()->focusWidget(), Qt::Key_Space);
+    EXPECT_TRUE(grids[0]->IsChecked(31, 1));
 }
 
 }
