@@ -235,7 +235,7 @@ void CFrameWindow::closeEvent(QCloseEvent* event)
             device->CloseControls();
     }
     if (!*std::exchange(m_mayLeave, {}))
-        return;
+        return Pursue();
     m_isLeaving = true;
     menuBar()->setEnabled(false);
     m_progressTitle->setText(QStringLiteral("Closing"));

@@ -385,8 +385,8 @@ bool CProjectDevice::CloseControls()
         if (!CloseControl(_bstr_t(m_controls.back().invokeId)))
             return false;
     }
-    if (m_mustReopen)
-        m_functionsToOpen.insert(m_functionsToOpen.end(), functions.rbegin(), functions.rend());
+    // For when the device comes back, or stays because another one has to.
+    m_functionsToOpen.insert(m_functionsToOpen.end(), functions.rbegin(), functions.rend());
     return true;
 }
 

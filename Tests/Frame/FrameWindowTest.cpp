@@ -321,6 +321,7 @@ TEST_F(FrameWindow, KeepsChangesWhileItsDevicesComeAndGo)
     list.setCurrentRow(0);
     EXPECT_TRUE(window->GetCurrentDevice()->IsConnected());
     EXPECT_TRUE(Holds(window->GetCurrentDevice()->Save(), "Steam 1"));
+    EXPECT_EQ(2, GetTabs().count());
 
     list.setCurrentRow(1);
     Choose("Settings", "Observer");
@@ -544,6 +545,8 @@ TEST_F(FrameWindow, HasAllWithinItsEdgesAndTheKeyboardsReach)
 TEST_F(FrameWindow, StaysForWhoeverHeedsAUserInterface)
 {
     Open();
+    Choose("Project", "Add a positioner");
+    EXPECT_TRUE(Settles());
     const ComPtr<CEmptyControl> control(CEmptyControl::latest);
     control->onRelease = [&] {
         constexpr LONG Question = 2;
@@ -562,7 +565,7 @@ TEST_F(FrameWindow, StaysForWhoeverHeedsAUserInterface)
         dialog.button(QMessageBox::No)->click();
     }));
     EXPECT_TRUE(Settles());
-    EXPECT_TRUE(window->isVisible() && GetTabs().count() == 1);
+    EXPECT_TRUE(window->isVisible() && GetTabs().count() == 2) << "the other one has come back";
 
     Choose("Device", "Identify");
     EXPECT_TRUE(OnDialog([&](QMessageBox&) { window->close(); })); // nobody can be asked beside it
