@@ -275,6 +275,10 @@ void CFrameWindow::Advance()
     if (isUnderWay)
         return;
     m_pace.stop();
+    if (const auto* current = GetCurrentDevice()) { // whose DTM may have refused the latest choice
+        m_userLevel = current->GetUserLevel();
+        m_language = current->GetLanguage();
+    }
     const Body onAllClosed = std::exchange(m_onAllClosed, {});
     if (!onAllClosed)
         return;
@@ -566,6 +570,8 @@ void CFrameWindow::FillSettingsMenu(QMenu& menu)
     menu.addAction(QStringLiteral("User"))->setEnabled(false);
     for (const auto& [name, level] : UserLevels) {
         AddChoice(menu, QString::fromLatin1(name), userLevel == level, [this, wanted = _bstr_t(level)] {
+            if (!StoreChanges())
+                return; // the DTMs could not begin anew, and would only lose their pages
             m_userLevel = wanted;
             for (const auto& device : m_devices)
                 device->SetUserLevel(wanted);

@@ -327,6 +327,9 @@ TEST_F(FrameWindow, KeepsChangesWhileItsDevicesComeAndGo)
     Choose("Settings", "Observer");
     EXPECT_TRUE(Settles());
     EXPECT_TRUE(Find("Settings", "Planning engineer")->isChecked()) << "its user interface is still that one's";
+    Choose("Project", "Add a positioner");
+    EXPECT_TRUE(Settles());
+    EXPECT_TRUE(Find("Settings", "Planning engineer")->isChecked()) << "as for the others";
     control->mustStay = false;
     Choose("Settings", "Observer");
     EXPECT_TRUE(Settles());
@@ -401,6 +404,9 @@ TEST_F(FrameWindow, LeavesAProjectThatCannotBeSavedOnlyAsTheUserWants)
     std::ofstream(folder.Path() / "Plant.xml") << "<Project/>"; // by another program
     EXPECT_TRUE(ChangeTag("Steam 1"));
     EXPECT_FALSE(openOther(QMessageBox::No));
+    Choose("Settings", "Observer");
+    EXPECT_TRUE(Settles());
+    EXPECT_EQ(1, GetTabs().count()) << "the user has stayed, and so has his page";
     Choose("Project", "Add a positioner");
     EXPECT_TRUE(Settles());
     const ComPtr<CEmptyControl> control(CEmptyControl::latest);
