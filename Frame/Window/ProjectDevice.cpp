@@ -108,7 +108,7 @@ void CProjectDevice::OnCall(const std::string& call)
     const _bstr_t id = _bstr_t::FromUtf8(GetFirstArgument(call));
     bool answer = true;
     if (name == "SaveRequest")
-        answer = m_desk.Store(*this);
+        answer = !m_mayLoseChanges && m_desk.Store(*this); // whoever has given them up is told no more
     else if (name == "OpenActiveXControlRequest")
         answer = OpenRequested(_bstr_t::FromUtf8(GetDocument(call)));
     else if (name == "CloseActiveXControlRequest")

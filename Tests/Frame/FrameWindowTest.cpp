@@ -426,7 +426,12 @@ TEST_F(FrameWindow, LeavesAProjectThatCannotBeSavedOnlyAsTheUserWants)
     control->mustStay = false;
     std::ofstream(folder.Path() / "Plant.xml") << "<Project/>";
     EXPECT_TRUE(ChangeTag("Steam 2"));
+    const auto countRefusals = [this] {
+        return window->findChild<QPlainTextEdit*>()->toPlainText().count(QStringLiteral("Somebody else has changed"));
+    };
+    const auto before = countRefusals();
     EXPECT_TRUE(openOther(QMessageBox::Yes));
+    EXPECT_EQ(before + 1, countRefusals()) << "the user has decided";
     control->dtm.Reset();
     Close();
     EXPECT_FALSE(CProject(GetProjectPath()).GetDataSet(u"FV-101"));
