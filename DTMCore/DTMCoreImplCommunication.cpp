@@ -47,6 +47,7 @@ bool CDTMCoreImpl::Callback_SetCommunication()
         return false;
     SCoreDevice& device = GetDevice();
     device.identity.Forget();
+    device.documentation.ForgetDocument();
     device.model.GetOnlineConsistencyService()->Invalidate();
     m_connection.Open(*this);
     device.model.GetCommunicationService()->GetOptimizer()->Clear();
@@ -81,6 +82,7 @@ void CDTMCoreImpl::FollowBusAddress()
                               SCoreDevice& device = GetDevice();
                               m_connection.MoveTo(m_busInformation.GetBusAddress());
                               device.identity.Forget();
+                              device.documentation.ForgetDocument();
                               device.model.GetOnlineConsistencyService()->Invalidate();
                               device.model.GetCommunicationService()->GetOptimizer()->Clear();
                           },

@@ -341,15 +341,43 @@ TEST_F(RequestsThreads, ReadsForAPrintoutBesideWhatTheUserDoes)
     ASSERT_EQ(1U, printouts.size());
     EXPECT_TRUE(holds(printouts.front(), "Steam 1"));
 
-    // A frame that does not print at once must not do so later with what was true then.
-    bool isAsked = false;
-    frame->onCall = [&](const std::string& call) { isAsked |= call.starts_with("OnPrint"); };
-    EXPECT_TRUE(Manage(Online, 8, u"3"));
-    EXPECT_TRUE(ServeUntil([&] { return isAsked; }));
-    write(u"Steam 2");
-    EXPECT_TRUE(Finish());
-    EXPECT_TRUE(holds(Print(u"3"), "Steam 2"));
-    frame->onCall = {};
+    // A frame that does not print at once must not do so later with what was true then, or of another device.
+    const auto exchange = [&](std::uint8_t address) {
+        positioner.Run([&](CPositionerChannel& channel) {
+            channel.device = CDeviceMemory();
+            channel.busAddress = address;
+        });
+    };
+    const struct {
+        const char* name;
+        std::function<void()> change;
+    } cases[] = {
+        { "written", [&] { write(u"Steam 2"); } },
+        { "new connection",
+            [&] {
+                exchange(1);
+                EXPECT_TRUE(dtm.ReleaseCommunication() && dtm.SetCommunication(positioner.GetCommunication()));
+            } },
+        { "new address",
+            [&] {
+                exchange(5);
+                EXPECT_TRUE(SetTag(dtm.As<IDtmParameter>(), Tag,
+                    u"<BusInformation><MasterSlaveBus busAddress='5' "
+                    u"busMasterConfigurationPart=''/></BusInformation>"));
+            } },
+    };
+    for (const auto& [name, change] : cases) {
+        SCOPED_TRACE(name);
+        write(u"Steam 1");
+        bool isAsked = false;
+        frame->onCall = [&](const std::string& call) { isAsked |= call.starts_with("OnPrint"); };
+        EXPECT_TRUE(Manage(Online, 8, u"3"));
+        EXPECT_TRUE(ServeUntil([&] { return isAsked; }));
+        frame->onCall = {};
+        change();
+        EXPECT_TRUE(Finish());
+        EXPECT_THAT(Print(u"3"), AllOf(HasSubstr("DocumentVariable"), Not(HasSubstr("Steam 1"))));
+    }
 }
 
 // Also while the DTM has just been connected and reads what it does not know yet.
