@@ -50,6 +50,7 @@ void CDocumentationRequests::Print(std::int32_t functionId)
             m_document = document;
             m_documentTime = std::chrono::steady_clock::now();
         }
+        m_printedFunction = 0; // the user may press again as soon as the frame prints
         m_frameThread->PostText(CConversions::ToString(functionId));
     };
     m_requests.Push({ .run = prepare, .isUrgent = true, .isPatient = true });

@@ -341,6 +341,15 @@ TEST_F(RequestsThreads, ReadsForAPrintoutBesideWhatTheUserDoes)
     ASSERT_EQ(1U, printouts.size());
     EXPECT_TRUE(holds(printouts.front(), "Steam 1"));
 
+    frame->onCall = [&](const std::string& call) {
+        if (!call.starts_with("OnPrint"))
+            return;
+        printouts.push_back(Print(u"3"));
+        EXPECT_TRUE(printouts.size() == 20 || Manage(Online, 8, u"3"));
+    };
+    EXPECT_TRUE(Manage(Online, 8, u"3"));
+    EXPECT_TRUE(ServeUntil([&] { return printouts.size() == 20; })) << "the next one is asked for at once";
+
     // A frame that does not print at once must not do so later with what was true then, or of another device.
     const auto exchange = [&](std::uint8_t address) {
         positioner.Run([&](CPositionerChannel& channel) {
