@@ -1,5 +1,6 @@
 #include "DTMCore/Requests/DocumentationRequests.h"
 
+#include "DTM/Foundation/AutoFlag.h"
 #include "DTM/Foundation/Failures/ErrorTexts.h"
 #include "DTM/Foundation/Text/Conversions.h"
 #include "DTM/Foundation/Text/LanguageSupport.h"
@@ -60,6 +61,7 @@ void CDocumentationRequests::Print(std::int32_t functionId)
 void CDocumentationRequests::OnDecoupledMessage(const _bstr_t& functionId)
 {
     const ComPtr<IUnknown> dtm = m_dtm.GetOuterObject(); // the frame may let go of it meanwhile
+    const CAutoFlag printing(m_isFramePrinting);
     m_model.GetDocumentationService()->RequestPrinting(CConversions::ToInt(functionId, 10));
 }
 
@@ -76,7 +78,8 @@ _bstr_t CDocumentationRequests::Get(const _bstr_t& functionCall)
     if (functionId == OnlineFunction) {
         const CAutoLock lock(m_lock);
         const _bstr_t document = std::exchange(m_document, {});
-        if (!document.empty() && std::chrono::steady_clock::now() - m_documentTime < LongestKeeping)
+        const bool isOld = std::chrono::steady_clock::now() - m_documentTime >= LongestKeeping;
+        if (!document.empty() && (m_isFramePrinting || !isOld))
             return document;
     }
     if (m_requests.IsWaitingForCaller())

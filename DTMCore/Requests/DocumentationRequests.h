@@ -46,6 +46,7 @@ private:
     CCommandQueue& m_requests;
     const std::shared_ptr<CMessageDecoupler> m_frameThread = CMessageDecoupler::Create(*this);
     std::atomic<std::int32_t> m_printedFunction = 0; // that is being read
+    bool m_isFramePrinting = false; // on its thread: the user may take his time to choose a printer
     Platform::CriticalSection m_lock; // guards the two below
     _bstr_t m_document; // of the online function, for the frame that is to print it
     std::chrono::steady_clock::time_point m_documentTime;

@@ -344,11 +344,15 @@ TEST_F(RequestsThreads, ReadsForAPrintoutBesideWhatTheUserDoes)
     frame->onCall = [&](const std::string& call) {
         if (!call.starts_with("OnPrint"))
             return;
+        if (printouts.size() == 1)
+            ServeUntil([] { return false; }, 10500); // the user chooses a printer
+        TakeRequests();
         printouts.push_back(Print(u"3"));
+        EXPECT_TRUE(TakeRequests().empty()) << "nobody could abort a test meanwhile";
         EXPECT_TRUE(printouts.size() == 20 || Manage(Online, 8, u"3"));
     };
     EXPECT_TRUE(Manage(Online, 8, u"3"));
-    EXPECT_TRUE(ServeUntil([&] { return printouts.size() == 20; })) << "the next one is asked for at once";
+    EXPECT_TRUE(ServeUntil([&] { return printouts.size() == 20; }, 60000)) << "the next one is asked for at once";
 
     // A frame that does not print at once must not do so later with what was true then, or of another device.
     const auto exchange = [&](std::uint8_t address) {
