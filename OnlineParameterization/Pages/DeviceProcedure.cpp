@@ -163,9 +163,7 @@ void CDeviceProcedure::OnReply(const CDeviceCommand::SReply& reply)
         return OnAnswer(reply);
     if (isAbort)
         return OnAbortFailed();
-    if (reply.command == 0) // whose second half tells more
-        return;
-    if (m_state == EState::Aborting && reply.command != m_number)
+    if (m_state == EState::Aborting || reply.command == 0) // whose second half tells more
         return;
     if (reply.command == DeviceCommand::Continue && reply.outcome == EOutcome::Refused)
         SetState(EState::Waiting);
@@ -241,8 +239,10 @@ void CDeviceProcedure::OnStatus(std::uint32_t status)
     // What the device said before it began is no end of this run.
     if (m_oldStatus == status && state != EState::Running) {
         const bool isKnown = state == EState::Failed || state == EState::Waiting;
+        // Perhaps its answer alone was lost.
+        const bool isRefused = m_isStartOnItsWay && !m_device.IsWriteDoubtful(m_settings.abortParameter);
         if (GetTimeSince(m_startTime) > TimeLimit::Beginning)
-            SetState(m_isStartOnItsWay ? EState::Refused : isKnown ? state : EState::Unseen);
+            SetState(isRefused ? EState::Refused : isKnown && !m_isStartOnItsWay ? state : EState::Unseen);
         return;
     }
     m_oldStatus.reset();

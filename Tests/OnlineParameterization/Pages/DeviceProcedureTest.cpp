@@ -207,16 +207,20 @@ TEST_F(DeviceProcedureThreads, DoesNotKnowWhatNobodyHasSeen)
     ASSERT_TRUE(Finish());
     ASSERT_EQ("0", session->device.GetValue(CProcedurePage::CalibrationStatus).toStdString());
     controller.clock.Advance(1ms); // from now on time passes here alone
-    ASSERT_TRUE(view.calibration.StartWith(CProcedurePage::CalibrationCommand, 2));
-    ASSERT_TRUE(Finish());
-    LetPass(1min);
-    const auto countAnswers = [&] { return std::ranges::count(control->updates, "100 69"); };
-    for (TimeLimit::Duration passed {}; passed < TimeLimit::Beginning + 2s; passed += 1s) {
-        const auto before = countAnswers();
-        controller.clock.Advance(1s);
-        ASSERT_TRUE(Waits([&] { return countAnswers() > before || !view.calibration.IsRunning(); }));
+    for (const EBusFault fault : { EBusFault::None, EBusFault::AnswersAndRefuses }) { // the answer alone is lost
+        view.states.clear();
+        SetFault("WriteRequest", fault);
+        ASSERT_TRUE(view.calibration.StartWith(CProcedurePage::CalibrationCommand, 2));
+        ASSERT_TRUE(Finish());
+        LetPass(1min);
+        const auto countAnswers = [&] { return std::ranges::count(control->updates, "100 69"); };
+        for (TimeLimit::Duration passed {}; passed < TimeLimit::Beginning + 2s; passed += 1s) {
+            const auto before = countAnswers();
+            controller.clock.Advance(1s);
+            ASSERT_TRUE(Waits([&] { return countAnswers() > before || !view.calibration.IsRunning(); }));
+        }
+        EXPECT_EQ((std::vector { EState::Starting, EState::Unseen }), view.states);
     }
-    EXPECT_EQ((std::vector { EState::Starting, EState::Unseen }), view.states);
 }
 
 // Somebody has calibrated it at the device, and the page reads that just when it starts a calibration of its own.
