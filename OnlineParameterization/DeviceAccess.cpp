@@ -65,6 +65,7 @@ void CDeviceAccess::RequestUrgentRead(std::uint32_t parameterId) const
 {
     if (!m_isReady)
         return;
+    m_answers.OnQuestion(parameterId);
     VARIANT_BOOL unused = VARIANT_FALSE;
     const _bstr_t context = u"DeviceAccess"; // not that of a page, which takes its reads back
     CheckResult(GetInterface()->RequestParameterRead(

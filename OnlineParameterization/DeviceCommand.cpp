@@ -407,8 +407,10 @@ CDeviceCommand::CCaller* CDeviceCommand::FindFollower(std::uint32_t number) cons
 
 void CDeviceCommand::Tell(CCaller* caller, const SReply& reply) const
 {
-    if (reply.command == DeviceCommand::AskFailureMode) // also when only the header wants to know
-        m_state.m_isFailureModeOld = !reply.IsFinished();
+    const bool isOrder
+        = reply.command == DeviceCommand::EnterFailureMode || reply.command == DeviceCommand::LeaveFailureMode;
+    if (isOrder || reply.command == DeviceCommand::AskFailureMode) // also when only the header wants to know
+        m_state.m_isFailureModeOld = isOrder || !reply.IsFinished();
     if (caller == nullptr || std::ranges::count(m_callers, caller) == 0)
         return;
     const auto onReply = caller->m_onReply; // it may go meanwhile

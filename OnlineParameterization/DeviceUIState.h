@@ -20,7 +20,7 @@ struct CDeviceUIState {
     std::int32_t m_alarmIndication = 0; // how many alarms are active
     QString m_alarmText; // of the latest alarm
     bool m_headerIndicatorShown = false; // the device is in failure mode
-    bool m_isFailureModeOld = false; // and has not confirmed it since it left a question open
+    bool m_isFailureModeOld = false; // and has not confirmed it since an order, or since it left a question open
     QString m_serviceText = QStringLiteral("SRV"); // or "OOS"
     QString m_modeText; // "AUTO", "DTM" or "LO"
     SAlarm m_selectedAlarm; // that the user wants to know more of

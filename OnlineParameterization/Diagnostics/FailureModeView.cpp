@@ -139,6 +139,8 @@ void CFailureModeView::ShowState()
 void CFailureModeView::ShowAges()
 {
     CDeviceView::ShowAges();
+    if (GetContext().answers.IsOverdue(ParameterId::CalibrationCommandRequest))
+        m_hasNoAnswer = true;
     ShowState(); // what becomes of an order is news
 }
 

@@ -105,6 +105,8 @@ void CViewHeader::RequestState()
     m_context.device.RequestRead(ParameterId::AlarmsInDevice); // the latest one comes with it
     if (m_page.viewId != DashboardView) // which does it in its own time
         m_context.device.RequestRead(ParameterId::Func1ActualMode);
+    if (m_page.header.asksFailureMode && m_context.state.m_isFailureModeOld && !m_context.answers.IsStale())
+        m_context.command.AskFailureMode(); // the page may stay open for long
 }
 
 void CViewHeader::OnParameter(std::uint32_t parameter)
@@ -145,7 +147,7 @@ void CViewHeader::Refresh()
     get(EField::AlarmCount).setText(QString::number(state.m_alarmIndication));
     get(EField::LatestAlarm).setText(state.m_alarmText);
     get(EField::FailureMode).setVisible(state.m_headerIndicatorShown);
-    if (m_context.answers.IsStale())
+    if (m_context.answers.IsStale() || m_context.answers.IsOverdue(ParameterId::CalibrationCommandRequest))
         m_context.state.m_isFailureModeOld = true; // until it is asked for that again, whatever else it tells
     SetPale(get(EField::FailureMode), state.m_isFailureModeOld);
     m_fields.Get<CButton>(EField::Back).setEnabled(!m_page.header.needsService || state.m_inService);

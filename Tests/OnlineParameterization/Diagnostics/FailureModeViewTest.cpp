@@ -76,7 +76,9 @@ TEST_F(FailureModeThreads, ShowsWhatTheDeviceSays)
 TEST_F(FailureModeThreads, ClaimsNothingThatTheDeviceNoLongerConfirms)
 {
     const auto showsMark = [&](std::int32_t viewId, bool isOld) {
-        const QWidget& page = Open(viewId).GetPage();
+        if (control->GetController().GetActiveViewId() != viewId)
+            Open(viewId);
+        const QWidget& page = control->GetController().GetView(viewId)->GetPage();
         return Passes([&] {
             return std::ranges::any_of(FindFields<CLabel>(page), [&](const CLabel* label) {
                 return label->text() == QStringLiteral("F M") && label->isVisible()
@@ -88,11 +90,21 @@ TEST_F(FailureModeThreads, ClaimsNothingThatTheDeviceNoLongerConfirms)
         const QWidget& page = control->GetController().GetView(1601)->GetPage();
         return Passes([&] { return HasLabel(page, text); });
     };
-    Press(Open(1601).GetPage(), "Activate");
-    EXPECT_TRUE(says("Failure mode activated."));
+    const QWidget& page = Open(1601).GetPage();
+    EXPECT_TRUE(says("Failure mode deactivated."));
+    SetBusTime(std::chrono::milliseconds(100));
+    Press(page, "Activate");
+    Open(1300); // while the order is on its way
+    SetBusTime({});
     EXPECT_TRUE(showsMark(1300, false));
     SetFault({}, EBusFault::DeviceError);
     EXPECT_TRUE(showsMark(1300, true));
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(showsMark(1300, false)) << "the page is still open";
+    SetFault("ReadRequest 2/180", EBusFault::DeviceError); // the answer alone
+    EXPECT_TRUE(showsMark(1500, true));
+    Open(1601);
+    EXPECT_TRUE(says("There is no response from the device"));
     SetFault({}, EBusFault::None);
     EXPECT_TRUE(showsMark(1500, false));
     SetFault("WriteRequest", EBusFault::DeviceError);
