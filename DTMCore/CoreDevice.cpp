@@ -28,7 +28,8 @@ SCoreDevice::SCoreDevice(const SEnvironment& environment, const _bstr_t& deviceT
     // A slow frame must not keep an abort from the device.
     model.GetAuditService()->SetUrgentWork([&requests = environment.requests] { requests.RunFirstIfPossible(); });
     model.GetCommunicationService()->SetWrittenHandler([this](const std::vector<SWrittenValue>& values) {
-        documentation.ForgetDocument();
+        if (!CEditSessions::IsQuestion(values))
+            documentation.ForgetDocument();
         editSessions.LogWrites(values);
     });
     // Controls of other makers that follow the device.

@@ -352,6 +352,16 @@ void CEditSessions::StoreDocumentation(const _bstr_t& document)
     documentations.RegisterFunctionDocumentation(function, data->text());
 }
 
+bool CEditSessions::IsQuestion(const std::vector<SWrittenValue>& values)
+{
+    using namespace ParameterId;
+    return std::ranges::any_of(values, [](const SWrittenValue& value) {
+        return value.parameterId == AlarmRequest
+            || (value.parameterId == CalibrationCommandRequest
+                && DeviceCommand::IsQuestion(CConversions::ToUInt(value.after, 10)));
+    });
+}
+
 void CEditSessions::LogWrites(const std::vector<SWrittenValue>& values)
 {
     using namespace ParameterId;
@@ -359,13 +369,7 @@ void CEditSessions::LogWrites(const std::vector<SWrittenValue>& values)
         return parameterId == CalibrationCommandStatus || parameterId == CalibrationCommandResponse
             || parameterId == CalibrationCommandCompletion;
     };
-    // An open page asks again and again.
-    const auto isQuestion = [](const SWrittenValue& value) {
-        return value.parameterId == AlarmRequest
-            || (value.parameterId == CalibrationCommandRequest
-                && DeviceCommand::IsQuestion(CConversions::ToUInt(value.after, 10)));
-    };
-    if (std::ranges::any_of(values, isQuestion))
+    if (IsQuestion(values))
         return;
     IAuditService& audit = *m_model.GetAuditService();
     if (!audit.StartTransaction())

@@ -45,6 +45,8 @@ public:
     // Those of one context, or all.
     void CancelReads(const std::optional<_bstr_t>& context);
     void CancelWrites(const std::optional<_bstr_t>& context);
+    // Whether they only ask the device for something, as an open page does again and again.
+    static bool IsQuestion(const std::vector<SWrittenValue>& values);
     // Records in the frame's audit trail what the device has taken.
     void LogWrites(const std::vector<SWrittenValue>& values);
 

@@ -344,8 +344,11 @@ TEST_F(RequestsThreads, ReadsForAPrintoutBesideWhatTheUserDoes)
     frame->onCall = [&](const std::string& call) {
         if (!call.starts_with("OnPrint"))
             return;
-        if (printouts.size() == 1)
+        if (printouts.size() == 1) {
+            EXPECT_EQ("", Enter(Online, AlarmRequest, u"1"));
+            EXPECT_TRUE(Write(AlarmRequest)); // an open page goes on asking
             ServeUntil([] { return false; }, 10500); // the user chooses a printer
+        }
         TakeRequests();
         printouts.push_back(Print(u"3"));
         EXPECT_TRUE(TakeRequests().empty()) << "nobody could abort a test meanwhile";
