@@ -47,6 +47,9 @@ public:
     void AddWriteItem(const CTransactionItem& item, std::size_t transaction = 0);
     void AddReadItem(const CTransactionItem& item, std::size_t transaction = 0);
 
+    // Whether a record, as hexadecimal text, changes none of the device's data, such as a question. Null: each does.
+    bool (*leavesData)(const _bstr_t& record) = nullptr;
+
 private:
     _bstr_t m_name;
     std::vector<CTransaction> m_transactions;

@@ -22,9 +22,6 @@ public:
     std::uint8_t GetRelativeIndex() const { return m_relativeIndex; }
     bool IsWriteCommand() const { return m_isWrite; }
 
-    // Whether a record, as hexadecimal text, changes none of the device's data, such as a question. Null: each does.
-    bool (*leavesData)(const _bstr_t& record) = nullptr;
-
 private:
     std::int32_t m_commandId;
     std::uint32_t m_blockId;

@@ -198,6 +198,11 @@ private:
         std::string all;
         for (const auto& [parameterId, bytes] : m_values)
             all.append(bytes.begin(), bytes.end());
+        // Pages ask for one thing after another: all of their questions count as the same.
+        const CCommand* const command = m_service.m_assembler->GetCommandStore().FindCommand(m_command.commandId);
+        const auto* const record = reinterpret_cast<const std::uint8_t*>(all.data());
+        if (command->leavesData != nullptr && command->leavesData(CConversions::ToHexString(record, all.size())))
+            return 0;
         return std::hash<std::string>()(all);
     }
 

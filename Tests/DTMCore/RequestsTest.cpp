@@ -602,6 +602,8 @@ TEST_F(RequestsThreads, TellOnceWhatTheDeviceRefuses)
     const auto read = [&](const OLECHAR*) { return Read(Trans1Deadband); };
     const auto write
         = [&](const OLECHAR* value) { return Enter(Online, Trans1Deadband, value).empty() && Write(Trans1Deadband); };
+    const auto ask
+        = [&](const OLECHAR* value) { return Enter(Online, AlarmRequest, value).empty() && Write(AlarmRequest); };
     const struct {
         const char* name;
         std::function<bool(const OLECHAR* value)> request;
@@ -625,6 +627,10 @@ TEST_F(RequestsThreads, TellOnceWhatTheDeviceRefuses)
         { "answers for once", write, u"2", EBusFault::None, 0 },
         { "but not again, as on a bus that comes and goes", write, u"2", EBusFault::CommunicationError, 0 },
         { "the other value is lost again", write, u"3", EBusFault::CommunicationError, 1 },
+        { "a question is lost", ask, u"1", EBusFault::CommunicationError, 1 },
+        { "the next one is not", ask, u"2", EBusFault::None, 0 },
+        { "the first one is again", ask, u"1", EBusFault::CommunicationError, 0 },
+        { "another one", ask, u"3", EBusFault::CommunicationError, 0 },
     };
     for (const auto& [name, request, value, fault, messages] : steps) {
         SCOPED_TRACE(name);
