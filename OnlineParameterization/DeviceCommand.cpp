@@ -138,12 +138,17 @@ bool CDeviceCommand::Abort(SCommand abort)
     Write(abort);
     for (const SCommand& other : m_waiting) // right behind it, and once more in its turn, which tells its end
         LogFailureOf({}, HERE, [&] { Request(other); });
-    if (lost.caller != abort.caller && !endsOther(lost))
-        Tell(lost.caller, { .command = lost.number, .outcome = EOutcome::Lost });
-    for (const SCommand& command : dropped) {
-        if (command.caller != abort.caller)
-            Tell(command.caller, { .command = command.number, .outcome = EOutcome::Refused });
-    }
+    const auto tell = [&](const SCommand& command, EOutcome outcome) {
+        if (command.caller == abort.caller)
+            return;
+        if (command.number == DeviceCommand::Abort)
+            m_formerAborters.push_back(command.caller);
+        Tell(command.caller, { .command = command.number, .outcome = outcome });
+    };
+    if (!endsOther(lost))
+        tell(lost, EOutcome::Lost);
+    for (const SCommand& command : dropped)
+        tell(command, EOutcome::Refused);
     return true;
 }
 
@@ -389,6 +394,8 @@ void CDeviceCommand::TakeAnswer(SCommand& command, SReply answer)
 // The device has an abort. The aborter, if it is one of here, knows what it ends.
 void CDeviceCommand::EndAll(const CCaller* aborter)
 {
+    for (CCaller* const caller : std::exchange(m_formerAborters, {}))
+        Tell(caller, { .command = DeviceCommand::Abort, .status = EStatus::Aborted });
     for (SCommand* command : { &m_last, &m_running }) {
         if (!IsWork(*command))
             continue;

@@ -176,6 +176,7 @@ private:
     std::deque<SCommand> m_waiting;
     SCommand m_last; // that was sent
     EStage m_stage = EStage::Idle; // of the last one
+    std::vector<CCaller*> m_formerAborters; // whose aborts were replaced by a newer one, with which they end
     SCommand m_running; // in the device, when another one was sent after it
     int m_attempts = 0; // to hear an answer
     CClock::TimerId m_timer = 0;

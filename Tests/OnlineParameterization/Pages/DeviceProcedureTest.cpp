@@ -199,6 +199,19 @@ TEST_F(DeviceProcedureThreads, EndsWhateverElseTheDeviceDoesNotStop)
     SetFault({}, EBusFault::None);
 }
 
+// The device has not taken the first one, of what was not begun here, and the user has then aborted something else.
+TEST_F(DeviceProcedureThreads, EndsWithTheAbortOfAnotherPage)
+{
+    CProcedurePage& view = Open();
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    ASSERT_TRUE(view.test.Abort());
+    ASSERT_TRUE(Waits([&] { return view.texts.back() == "Ramp Test still runs. Abort again."; }));
+    CDeviceCommand::CCaller other(session->command, [](const auto&) {});
+    ASSERT_TRUE(other.Abort());
+    SetFault({}, EBusFault::None);
+    EXPECT_TRUE(Reaches(view.test, EState::Aborted));
+}
+
 // Over before the page looks: the device shows what it showed before.
 TEST_F(DeviceProcedureThreads, DoesNotKnowWhatNobodyHasSeen)
 {
