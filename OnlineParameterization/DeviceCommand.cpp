@@ -284,6 +284,7 @@ void CDeviceCommand::OnRefused()
     const SCommand refused = m_last;
     if (refused.number == DeviceCommand::Abort) {
         // The valve has to stop: nothing else goes out before. The user is told at once.
+        m_state.m_isFailureModeOld = true; // for which nobody can ask meanwhile
         StartTimer(LongestAnswer, &CDeviceCommand::WriteAgain);
     } else {
         m_stage = EStage::Idle;

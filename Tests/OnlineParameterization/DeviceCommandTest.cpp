@@ -215,6 +215,7 @@ TEST_F(DeviceCommandThreads, RepeatsAnAbortUntilTheDeviceHasIt)
     SetFault("WriteRequest", EBusFault::DeviceError);
     EXPECT_TRUE(caller->Abort());
     EXPECT_TRUE(Hears(DeviceCommand::Abort, EOutcome::Refused));
+    EXPECT_TRUE(session->state.m_isFailureModeOld) << "no question about it goes out before the abort";
     EXPECT_TRUE(caller->Send(LeaveFailureMode));
     caller.reset(); // the page is gone
     SetFault({}, EBusFault::None);
