@@ -20,6 +20,9 @@ public:
     // While the device is not ready, no reads are requested: each would have the DTM check it anew.
     void SetReady(bool isReady) { m_isReady = isReady; }
     bool IsReady() const { return m_isReady; }
+    // While the frame lends no connection, the DTM refuses each write, of which the frame hears.
+    void SetReachable(bool isReachable) { m_isReachable = isReachable; }
+    bool IsReachable() const { return m_isReachable; }
 
     // False when the DTM takes no more requests for now.
     bool RequestRead(std::uint32_t parameterId) const;
@@ -61,4 +64,5 @@ private:
 
     CDeviceAnswers& m_answers; // hears what is asked
     bool m_isReady = true;
+    bool m_isReachable = true;
 };

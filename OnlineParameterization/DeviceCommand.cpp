@@ -203,6 +203,8 @@ void CDeviceCommand::Write(const SCommand& command)
 // In turn with the others: the device may never take one of them.
 void CDeviceCommand::WriteAgain()
 {
+    if (!m_device.IsReachable())
+        return; // until the next time
     const auto isAbort = [](const SCommand& command) { return command.number == DeviceCommand::Abort; };
     m_waiting.insert(std::ranges::find_if_not(m_waiting, isAbort), m_last);
     const SCommand next = m_waiting.front();

@@ -144,6 +144,7 @@ void CEditModel::ReadInformation(const _bstr_t& information)
 void CEditModel::SetState(const _bstr_t& state)
 {
     m_isReachable = std::ranges::find(ReachableStates, state) != std::end(ReachableStates);
+    m_parts->session.device.SetReachable(m_isReachable);
     m_isOnline = state == u"Online";
     if (!m_isOnline)
         m_parts->session.answers.OnLoss();

@@ -114,6 +114,25 @@ TEST_F(RampTestThreads, CanBeAbortedAlsoAfterTheUserWasElsewhere)
     EXPECT_FALSE(CanPress("Start"));
 }
 
+TEST_F(RampTestThreads, KeepsItsAbortWithoutAWordWhileTheFrameLendsNoConnection)
+{
+    Start();
+    SetFault("WriteRequest", EBusFault::DeviceError);
+    Press("Abort");
+    EXPECT_TRUE(Shows("Ramp Test still runs. Abort again."));
+    EXPECT_TRUE(dtm.ReleaseCommunication());
+    Settle();
+    frame->TakeCalls();
+    CClock::Duration passed {};
+    EXPECT_TRUE(Passes([&] { return (passed += 1s) > 5s; }, 1s));
+    EXPECT_EQ(0, std::ranges::count_if(frame->calls, [](const std::string& call) {
+        return call.starts_with("OnErrorMessage");
+    })) << testing::PrintToString(frame->calls);
+    SetFault({}, EBusFault::None);
+    Connect();
+    EXPECT_TRUE(Passes([&] { return std::ranges::count(GetCommands(), 255) > 0; }));
+}
+
 TEST_F(RampTestThreads, CanBeAbortedWhileAPrintoutIsRead)
 {
     Start();
