@@ -67,8 +67,7 @@ bool SetQueueLimit(Sources& to, const _variant_t& value)
 
 bool RequestPrinting(Sources& to, const _variant_t& value)
 {
-    to.documentation.Print(CConversions::ToInt(value.ToText()));
-    return true;
+    return to.documentation.Print(CConversions::ToInt(value.ToText()));
 }
 
 // The address is the frame's to give: only whether it could be one is answered.

@@ -37,10 +37,10 @@ CDocumentationRequests::~CDocumentationRequests()
     m_frameThread->PostClose();
 }
 
-void CDocumentationRequests::Print(std::int32_t functionId)
+bool CDocumentationRequests::Print(std::int32_t functionId)
 {
     if (m_printedFunction.exchange(functionId) == functionId)
-        return;
+        return true;
     m_requests.Start();
     const auto prepare = [this, functionId, end = MakeRequestEnd([this] { m_printedFunction = 0; })] {
         if (functionId == OnlineFunction) {
@@ -54,7 +54,7 @@ void CDocumentationRequests::Print(std::int32_t functionId)
         m_printedFunction = 0; // the user may press again as soon as the frame prints
         m_frameThread->PostText(CConversions::ToString(functionId));
     };
-    m_requests.Push({ .run = prepare, .isUrgent = true, .isPatient = true });
+    return m_requests.Push({ .run = prepare, .isUrgent = true, .isPatient = true });
 }
 
 // Not from the device's thread, which would wait for the user's choice of a printer.

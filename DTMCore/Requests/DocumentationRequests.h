@@ -27,7 +27,8 @@ public:
     ~CDocumentationRequests();
 
     // Has the frame print a function once the device is read for it: no window stands still meanwhile. Twice is once.
-    void Print(std::int32_t functionId);
+    // False when the device's thread takes no more.
+    bool Print(std::int32_t functionId);
     // It no longer shows what the device holds. Any thread.
     void ForgetDocument();
 

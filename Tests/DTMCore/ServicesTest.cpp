@@ -47,6 +47,12 @@ TEST_F(ServicesThreads, AnswersAndObeysByName)
     EXPECT_EQ("", Enter(Online, Trans1Deadband, u"2"));
     EXPECT_TRUE(Write(Trans1Deadband));
     EXPECT_TRUE(Hears("106 " + std::to_string(Trans1Deadband)));
+
+    // Nothing is printed any more once the DTM leaves the device, and whoever asks is told.
+    positioner.Run([](CPositionerChannel& channel) { channel.busTime = std::chrono::milliseconds(300); });
+    EXPECT_TRUE(IsAccepted([&](VARIANT_BOOL* answer) { return dtm->PrepareToReleaseCommunication(answer); }));
+    EXPECT_TRUE(ServeUntil([&] { return set(u"PrintRequest", u"2") == std::string("refused"); }));
+    EXPECT_TRUE(ServeUntil([&] { return dtm.ReleaseCommunication(); }));
 }
 
 // While a method waits for its user, the frame's thread must not wait for the method.
