@@ -221,6 +221,7 @@ TEST_F(DeviceProcedureThreads, DoesNotKnowWhatNobodyHasSeen)
     ASSERT_EQ("0", session->device.GetValue(CProcedurePage::CalibrationStatus).toStdString());
     controller.clock.Advance(1ms); // from now on time passes here alone
     for (const EBusFault fault : { EBusFault::None, EBusFault::AnswersAndRefuses }) { // the answer alone is lost
+        ASSERT_TRUE(FinishAndHear()); // no read of before may see it at work
         view.states.clear();
         SetFault("WriteRequest", fault);
         ASSERT_TRUE(view.calibration.StartWith(CProcedurePage::CalibrationCommand, 2));
