@@ -105,10 +105,13 @@ void CParameterFields::Take(CParameterField& field, const CParameterField::SQuan
     const CParameterField* unit = FindUnit(field);
     const bool isUnitChanged = unit != nullptr && IsChanged(*unit);
     const bool isChanged = IsChanged(field) || (field.isShown && isUnitChanged && !isSame);
+    // A page may read while the user types, or looks into another window: his selection and his half of a number stay.
+    const bool isInUse = field.isShown && !field.isApplied && isSame && field.input != nullptr
+        && field.input->isAncestorOf(field.input->window()->focusWidget());
     field.known = value;
     field.isApplied = false;
     field.unreadReason.clear();
-    if (!isChanged && field.input != nullptr) {
+    if (!isChanged && field.input != nullptr && !isInUse) {
         // A converted number that was written goes back to where it came from.
         if (!isSame)
             field.origin = {};

@@ -5,6 +5,8 @@
 #include "UIFramework/Widgets/Button.h"
 #include "UIFramework/Widgets/Focus.h"
 
+#include <QLineEdit>
+
 #include <algorithm>
 #include <utility>
 
@@ -121,6 +123,11 @@ void CParameterView::BeginReading()
     QWidget* const focused = window()->focusWidget();
     if (m_stage == EStage::Loaded)
         m_lastField = GetPage().focusWidget();
+    if (const auto* line = qobject_cast<QLineEdit*>(focused); line != nullptr && GetPage().isAncestorOf(line)) {
+        const bool isAll = line->selectedText() == line->text(); // also of a longer value that comes
+        m_lockedSelection = { line->hasSelectedText() ? line->selectionStart() : line->cursorPosition(),
+            isAll ? line->maxLength() : line->selectionLength() };
+    }
     m_stage = EStage::Reading;
     UpdateEditability();
     if (!GetPage().isAncestorOf(focused) || focused->isEnabled())
@@ -268,6 +275,8 @@ void CParameterView::ReturnFocus()
     QWidget* field = std::exchange(m_lockedField, {});
     if (focused != nullptr && (focused != this || field == nullptr))
         return;
+    if (auto* line = qobject_cast<QLineEdit*>(field)) // he goes on typing where he was
+        line->setSelection(std::min(m_lockedSelection.first, int(line->text().size())), m_lockedSelection.second);
     if (field == nullptr) { // the window's button has left it to nobody
         const bool hasField = m_lastField != nullptr && dynamic_cast<CButton*>(m_lastField.data()) == nullptr;
         field = hasField ? m_lastField.data() : m_parameters->FindFirstInput();

@@ -109,6 +109,7 @@ private:
     std::set<std::uint32_t> m_missing; // requested, and not come yet
     QPointer<QWidget> m_lastField; // in which the user was before the fields were disabled
     QPointer<QWidget> m_lockedField; // had the focus until then, and the page has it since
+    std::pair<int, int> m_lockedSelection; // start and length in its text
     CParameterFields::SOutcome m_written; // since the user pressed Apply
     std::set<std::uint32_t> m_failedWrites; // of these, until the device has told what it holds
     CPageTimer m_readDelay;

@@ -249,6 +249,20 @@ struct DtmWithControl : DtmInFrame {
         entry.selectAll();
         QTest::keyClicks(&entry, QString::fromLatin1(text));
     }
+    // Wherever the keyboard is.
+    void TypeOn(const char* text) const
+    {
+        QWidget* const focused = control->GetWindow().focusWidget();
+        ASSERT_NE(nullptr, focused);
+        QTest::keyClicks(focused, QString::fromLatin1(text));
+    }
+    // The user does nothing, and the page goes on reading.
+    void Pause(std::chrono::seconds time)
+    {
+        const CClock& clock = control->GetController().GetClock();
+        const auto end = clock.GetElapsed() + time;
+        EXPECT_TRUE(Passes([&] { return clock.GetElapsed() >= end; }, std::chrono::milliseconds(500)));
+    }
 
     CSimulatedPositioner positioner;
     std::optional<COpenedControl> control;

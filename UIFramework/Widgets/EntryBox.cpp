@@ -48,7 +48,10 @@ void CEntryBox::SetText(const QString& text)
 {
     {
         const QSignalBlocker blocker(this);
+        const bool isSelected = hasSelectedText() && selectedText() == QLineEdit::text();
         QLineEdit::setText(text);
+        if (isSelected) // the user is about to type over it
+            selectAll();
     }
     onChange();
 }

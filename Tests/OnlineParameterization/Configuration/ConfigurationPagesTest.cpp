@@ -111,6 +111,51 @@ TEST_F(ConfigurationPagesThreads, WriteWhatTheUserHasChanged)
     }
 }
 
+// The page reads anew when the user comes back to it, and its fields are locked meanwhile.
+TEST_F(ConfigurationPagesThreads, LetTheUserTypeOnAfterALookAtAnotherTab)
+{
+    constexpr std::uint8_t Gain = 35;
+    const struct {
+        const char* typed; // over 5.00
+        int stepsBack;
+        const char* meanwhile; // in the device
+        const char* rest;
+        const char* record;
+    } cases[] = {
+        { "5.", 0, "f5", "5", "f5.5" },
+        { "5", 1, "f5", "1", "f15" },
+        { "", 0, "f12", "7", "f7" },
+    };
+    const auto setGain = [&](const char* record) {
+        const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, Gain);
+        positioner.Run([&](CPositionerChannel& channel) {
+            channel.device.Set(place.first, place.second, EncodeRecord(record), true);
+        });
+    };
+    QWidget& page = OpenRead(1503);
+    auto& gain = FindField<CEntryBox>(page, "P:");
+    for (const auto& [typed, stepsBack, meanwhile, rest, record] : cases) {
+        SCOPED_TRACE(record);
+        setGain("f5");
+        ASSERT_TRUE(control->Click(QStringLiteral("Read")));
+        ASSERT_TRUE(Passes([&] { return gain.isEnabled(); }));
+        Type(gain, typed);
+        for (int step = 0; step < stepsBack; ++step)
+            QTest::keyClick(&gain, Qt::Key_Left);
+        control->GetWindow().hide();
+        setGain(meanwhile);
+        Pause(std::chrono::seconds(20));
+        control->GetWindow().show();
+        ASSERT_TRUE(Passes([&] { return !gain.isEnabled(); }));
+        ASSERT_TRUE(Passes([&] { return gain.isEnabled(); }));
+        TypeOn(rest);
+        EXPECT_TRUE(control->Click(QStringLiteral("Apply")));
+        ASSERT_TRUE(Passes([&] { return CanClick("Read"); }));
+        const Bytes expected = EncodeRecord(record);
+        EXPECT_EQ(std::string(expected.begin(), expected.end()), GetRecord(Gain)) << gain.text().toStdString();
+    }
+}
+
 TEST_F(ConfigurationPagesThreads, LeaveOutTheTravelLimitThatIsOff)
 {
     const QWidget& page = OpenRead(1502);

@@ -34,6 +34,25 @@ struct StrokeTestThreads : OpenedTest {
             channel.device.Write(slot, index, settings);
         });
     }
+    // By their offsets in the record.
+    enum ESetting { TimeInterval = 4, MaxWaitingTime = 6, PauseTime = 8 };
+    int GetSetting(ESetting setting) const // in the device
+    {
+        Bytes record;
+        const auto [slot, index] = StrokeSettings;
+        positioner.Run([&](CPositionerChannel& channel) { channel.device.Read(slot, index, record); });
+        return GetNumber<std::uint16_t>(record, setting);
+    }
+    void ChangeSetting(ESetting setting, std::uint16_t value) const // as another master does
+    {
+        positioner.Run([&](CPositionerChannel& channel) {
+            const auto [slot, index] = StrokeSettings;
+            Bytes settings;
+            channel.device.Read(slot, index, settings);
+            PutNumber(settings, setting, value);
+            channel.device.Write(slot, index, settings);
+        });
+    }
     void Apply()
     {
         Press("Default");
@@ -104,6 +123,39 @@ TEST_F(StrokeTestThreads, RunAtIntervalsUntilThatIsSwitchedOff)
     EXPECT_TRUE(HasLabel(*page, "Aborted by user")) << "no test ran, so none has failed";
     SwitchOn();
     EXPECT_TRUE(Passes([&] { return hasLine("Automatic PST enabled"); }));
+}
+
+// The page reads its settings every two seconds.
+TEST_F(StrokeTestThreads, TakeWhatIsTypedWithPauses)
+{
+    SetMode(8);
+    ChangeSetting(MaxWaitingTime, 5000);
+    OpenTest(StrokeView);
+    ASSERT_TRUE(Passes([&] { return HasLabel(*page, "AUTO"); }));
+    const auto tab = [this] { QTest::keyClick(control->GetWindow().focusWidget(), Qt::Key_Tab); };
+
+    Type(FindField<CEntryBox>(*page, "Max Waiting Time:"), "5"); // so far what the device holds
+    Pause(3s);
+    TypeOn("0");
+
+    tab();
+    ChangeSetting(PauseTime, 3000);
+    ASSERT_TRUE(Passes([&] { return FindField<CEntryBox>(*page, "Pause Time:").text() == QStringLiteral("3.0"); }));
+    TypeOn("5");
+
+    tab();
+    QTest::keyClick(&FindField<CChoiceBox>(*page, "PST mode:"), Qt::Key_Down);
+    tab();
+    ASSERT_EQ("24", FindField<CEntryBox>(*page, "Time Interval:").selectedText().toStdString());
+    Pause(3s);
+    TypeOn("48");
+
+    Press("Start");
+    ASSERT_TRUE(Passes([&] { return GetMode() == 1; }));
+    Settle();
+    EXPECT_EQ(50'000, GetSetting(MaxWaitingTime));
+    EXPECT_EQ(5000, GetSetting(PauseTime));
+    EXPECT_EQ(48, GetSetting(TimeInterval));
 }
 
 // The valve would go on moving at each interval, with nobody left who knows.
