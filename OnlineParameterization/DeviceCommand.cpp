@@ -15,6 +15,7 @@ namespace {
 constexpr auto LongestAnswer = 1s; // then it is asked for again
 constexpr int MostQuestions = TimeLimit::Silence / LongestAnswer;
 const _bstr_t Context = u"DeviceCommand"; // of the writes
+const _bstr_t AddressItem = u"DeviceNodeId";
 
 bool IsOrder(std::uint32_t number) { return number != DeviceCommand::Abort && !DeviceCommand::IsQuestion(number); }
 
@@ -123,6 +124,7 @@ bool CDeviceCommand::Abort(SCommand abort)
     if (!m_device.IsEditAllowed())
         return false;
     abort.time = IsAbortDue() ? m_last.time : m_clock.GetElapsed(); // the user has waited since then
+    abort.address = m_device.GetItem(AddressItem);
     // All that waits is dropped, but not an abort of something else.
     const auto endsOther = [&](const SCommand& command) {
         return command.number == DeviceCommand::Abort && command.parameter != abort.parameter;
@@ -223,6 +225,9 @@ bool CDeviceCommand::IsAbortDue(CClock::Duration time, const CCaller* caller) co
 
 void CDeviceCommand::Request(const SCommand& command) const
 {
+    // It stays due, for the frame may come back to that address.
+    if (command.number == DeviceCommand::Abort && command.address != m_device.GetItem(AddressItem))
+        throw CBaseException(HERE, _bstr_t(u"The abort is meant for the device at another address."), {});
     EnterRecord(command);
     m_device.RequestWrite(command.parameter, Context, command.number == DeviceCommand::Abort);
 }

@@ -125,6 +125,7 @@ private:
         std::uint32_t parameter = RequestParameter; // that takes it
         CClock::Duration time {}; // when it was given
         bool isDoubtful = false; // the device may not have taken it
+        QString address = {}; // of the device that an abort is meant for
 
         std::uint32_t GetValue() const { return parameter == RequestParameter ? number : std::uint32_t(argument); }
     };

@@ -184,6 +184,41 @@ TEST_F(StrokeTestThreads, GoOnSwitchingItOffWhenThePageIsLeft)
     EXPECT_TRUE(Passes([&] { return !isTold(); }));
 }
 
+TEST_F(StrokeTestThreads, SwitchOffNothingAtAnotherAddress)
+{
+    const auto moveTo = [this](std::uint8_t address) { // to a device whose automatic test is on
+        positioner.Run([&](CPositionerChannel& channel) {
+            channel.device = CDeviceMemory();
+            channel.busAddress = address;
+        });
+        SwitchOn();
+        const _bstr_t bus = _bstr_t::FromUtf8("<BusInformation><MasterSlaveBus busAddress='" + std::to_string(address)
+            + "' busMasterConfigurationPart=''/></BusInformation>");
+        EXPECT_TRUE(SetTag(dtm.As<IDtmParameter>(), Tag, bus.GetBSTR()));
+    };
+    const QLabel& notice = *control->GetWindow().notice;
+    const auto isTold = [&] { return notice.isVisible() && notice.text().contains(QStringLiteral("the abort")); };
+    SwitchOn();
+    OpenTest(StrokeView, false);
+    ASSERT_TRUE(Passes([&] { return CanPress("Abort"); }));
+    positioner.Run([](CPositionerChannel& channel) {
+        const auto [slot, index] = CDeviceMemory::Locate(EDeviceBlock::Physical, 18);
+        channel.device.Set(slot, index, EncodeRecord("w0"), true); // locked against writes
+    });
+    Press("Abort");
+    ASSERT_TRUE(Passes(isTold));
+
+    moveTo(5);
+    Pause(30s);
+    EXPECT_EQ(1, GetMode());
+    EXPECT_EQ(0, std::ranges::count(GetCommands(), 255));
+    EXPECT_TRUE(isTold());
+    control->SavePicture("abort-due-elsewhere");
+
+    moveTo(1); // no longer locked
+    EXPECT_TRUE(Passes([&] { return GetMode() == 0 && !isTold(); }));
+}
+
 TEST_F(StrokeTestThreads, CanSwitchOffWhatTheDeviceHasNotConfirmed)
 {
     SetMode(8);
