@@ -51,6 +51,8 @@ void CCommandQueue::RunFirst()
     const bool isPatient = std::exchange(m_isPatient, false); // what passes comes here, too
     bool mayPass = isPatient;
     m_requests.RemoveIf([&](const CommandRequest& request) {
+        if (request.kind == ECommand::Transfer)
+            mayPass = false; // a download would undo a newer write that has gone before it
         const bool isSingle = request.kind == ECommand::Read || request.kind == ECommand::Write;
         const bool passes = request.isFirst || (isSingle && std::exchange(mayPass, false));
         if (passes)

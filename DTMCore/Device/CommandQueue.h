@@ -15,7 +15,7 @@
 #include <utility>
 #include <vector>
 
-enum class ECommand { Read, Write, Method, Other };
+enum class ECommand { Read, Write, Method, Transfer, Other };
 
 // Work for the device's thread. One that is dropped is destroyed without having run: what it holds tells whoever waits.
 struct CommandRequest {

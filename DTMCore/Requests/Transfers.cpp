@@ -73,7 +73,8 @@ bool CTransfers::Request(const SDirection& direction, const _bstr_t& invokeId)
     }
     m_dtm.GetUIManager().BroadcastNotification(direction.started, {});
     const auto end = MakeRequestEnd([this, transfer] { End(*transfer, EOutcome::Failed); });
-    if (m_requests.Push({ .run = [this, transfer, end] { Run(*transfer); }, .isUrgent = true }))
+    const auto run = [this, transfer, end] { Run(*transfer); };
+    if (m_requests.Push({ .run = run, .kind = ECommand::Transfer, .isUrgent = true }))
         return true;
     transfer->isRefused = true;
     return false;

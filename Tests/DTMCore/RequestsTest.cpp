@@ -396,6 +396,28 @@ TEST_F(RequestsThreads, ReadsForAPrintoutBesideWhatTheUserDoes)
     }
 }
 
+// The download would undo it, and it would be told as written.
+TEST_F(RequestsThreads, LetNoWritePassADownloadThatWaitsForAPrintout)
+{
+    EXPECT_TRUE(Read(ValveTag));
+    ASSERT_TRUE(Finish());
+    frame->onCall = [&](const std::string& call) {
+        if (call != "OnProgress FV 7|Reading the values for the printout|0|-1")
+            return;
+        EXPECT_TRUE(Download(u"7"));
+        EXPECT_EQ("", Enter(Online, ValveTag, u"Newer"));
+        EXPECT_TRUE(Write(ValveTag));
+    };
+    EXPECT_TRUE(Manage(Online, 8, u"3"));
+    EXPECT_TRUE(Finish());
+    EXPECT_TRUE(Hears("OnDownloadFinished 7|-1"));
+    EXPECT_TRUE(Hears("106 " + std::to_string(ValveTag)));
+    const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, 179);
+    Bytes record;
+    positioner.Run([&](CPositionerChannel& channel) { channel.device.Read(place.first, place.second, record); });
+    EXPECT_THAT(std::string(record.begin(), record.end()), StartsWith("Newer"));
+}
+
 // Also while the DTM has just been connected and reads what it does not know yet.
 TEST_F(RequestsThreads, WritesAnAbortWhileItReadsTheDataSet)
 {
