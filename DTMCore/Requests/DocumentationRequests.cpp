@@ -61,6 +61,8 @@ bool CDocumentationRequests::Print(std::int32_t functionId)
 void CDocumentationRequests::OnDecoupledMessage(const _bstr_t& functionId)
 {
     const ComPtr<IUnknown> dtm = m_dtm.GetOuterObject(); // the frame may let go of it meanwhile
+    if (CConversions::ToInt(functionId, 10) != OnlineFunction)
+        ForgetDocument(); // of a print that was given up
     const CAutoFlag printing(m_isFramePrinting);
     m_model.GetDocumentationService()->RequestPrinting(CConversions::ToInt(functionId, 10));
 }

@@ -418,6 +418,33 @@ TEST_F(RequestsThreads, LetNoWritePassADownloadThatWaitsForAPrintout)
     EXPECT_THAT(std::string(record.begin(), record.end()), StartsWith("Newer"));
 }
 
+TEST_F(RequestsThreads, HandOutNoDocumentOfAPrintThatWasGivenUp)
+{
+    const auto setTag = [&](const char* record) { // as another master does
+        const auto place = CDeviceMemory::Locate(EDeviceBlock::Positioner, 179);
+        positioner.Run([&](CPositionerChannel& channel) {
+            channel.device.Set(place.first, place.second, EncodeRecord(record), true);
+        });
+    };
+    setTag("s32 Former");
+    bool isAsked = false;
+    frame->onCall = [&](const std::string& call) { isAsked |= call.starts_with("OnPrint"); };
+    EXPECT_TRUE(Manage(Online, 8, u"3"));
+    ASSERT_TRUE(ServeUntil([&] { return isAsked; }, 60000));
+
+    setTag("s32 Newer");
+    EXPECT_TRUE(Read(ValveTag)); // by an open page
+    ASSERT_TRUE(Finish());
+    std::optional<std::string> printout;
+    frame->onCall = [&](const std::string& call) {
+        if (call.starts_with("OnPrint"))
+            printout = Print(u"3"); // although it was asked for the other function
+    };
+    EXPECT_TRUE(Manage(Offline, 8, u"2"));
+    ASSERT_TRUE(ServeUntil([&] { return printout.has_value(); }, 60000));
+    EXPECT_NE(std::string::npos, printout->find("Newer"));
+}
+
 // Also while the DTM has just been connected and reads what it does not know yet.
 TEST_F(RequestsThreads, WritesAnAbortWhileItReadsTheDataSet)
 {
