@@ -218,7 +218,9 @@ void CEditModel::ShowAges() const
     const bool isStale = showsValues && m_parts->session.answers.IsStale();
     const bool isWaiting = isStale ? m_isReachable : showsValues && view->HasOverdueValues();
     const char* key = nullptr;
-    if (isWaiting && m_parts->session.device.IsTransferring())
+    if (showsValues && m_isReachable && !m_parts->session.device.IsReady() && !m_parts->methods.IsMethodRunning())
+        key = "ONLINE_NOTICE_NOT_ASKED"; // a page that was opened for its results alone
+    else if (isWaiting && m_parts->session.device.IsTransferring())
         key = "ONLINE_WAITING_FOR_TRANSFER";
     else if (isWaiting && !isStale)
         key = "ONLINE_NOTICE_OVERDUE";
@@ -310,7 +312,8 @@ bool CEditModel::OnViewActivatedEvent(CViewActivatedEvent& event)
     if (event.viewId != CConsistencyView::Id && event.viewId != CMethodProxy::PageId)
         m_parts->face.SetUserView(event.viewId);
     TrimViewCache();
-    m_parts->consistency.OnViewActivated(event.viewId); // may show its own page instead
+    if (!m_parts->session.state.m_unsavedPages.contains(event.viewId)) // which can be saved without the device
+        m_parts->consistency.OnViewActivated(event.viewId); // may show its own page instead
     VARIANT_BOOL unused = VARIANT_FALSE;
     CheckResult(
         m_parts->session.device.GetInterface()->CancelParameterReads(GetProgId().GetBSTR(), VARIANT_FALSE, &unused));

@@ -234,6 +234,54 @@ TEST_F(DataLoggerThreads, KeepLogsInFiles)
     EXPECT_TRUE(control->Close()) << "all is in a file";
 }
 
+TEST_F(DataLoggerThreads, SaveARecordingAfterTheCheckOfTheDeviceHasFailed)
+{
+    const struct {
+        const char* name;
+        std::function<void()> change;
+        const char* failure;
+    } cases[] = {
+        { "silent", [&] { SetFault("ReadRequest", EBusFault::CommunicationError); }, "does not answer" },
+        { "another", [&] { UseDevice("Another"); }, "not the one that belongs here" },
+    };
+    const TemporaryFolder folder;
+    CUIController& controller = control->GetController();
+    for (const auto& [name, change, failure] : cases) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(control->Click(QStringLiteral("Start")));
+        ASSERT_TRUE(Passes([&] { return HasSample(2); }));
+        change();
+        ASSERT_TRUE(dtm.ReleaseCommunication());
+        Connect();
+        Settle();
+        ASSERT_TRUE(control->Shows(QString::fromLatin1(failure)));
+        Settle();
+
+        positioner.Run([](CPositionerChannel& channel) { channel.requests.clear(); });
+        EXPECT_TRUE(controller.GetNavigationArea()->SelectView(1306));
+        Pause(10s);
+        ASSERT_EQ(1306, controller.GetActiveViewId());
+        EXPECT_TRUE(control->Shows(QStringLiteral("The device is not being asked.")));
+        control->SavePicture("results-alone");
+        const QString path = QString::fromStdString((folder.Path() / name).string() + ".lgr");
+        CResultFiles::choose = [=](const QString&) { return path; };
+        EXPECT_TRUE(control->Click(QStringLiteral("Save")));
+        Pause(10s);
+        positioner.Run([](CPositionerChannel& channel) { EXPECT_EQ(std::vector<std::string>(), channel.requests); });
+        const double recorded = GetPoints("Position").front().y();
+        EXPECT_TRUE(control->Click(QStringLiteral("Reset")) && control->Click(QStringLiteral("Load")));
+        ASSERT_TRUE(HasSample(2));
+        EXPECT_EQ(recorded, GetPoints("Position").front().y());
+
+        // Another page has the device checked again.
+        SetFault({}, EBusFault::None);
+        UseDevice("Y6 PA");
+        Open(1300);
+        Open(1306);
+        EXPECT_TRUE(Passes([&] { return control->GetWindow().notice->isHidden(); }));
+    }
+}
+
 TEST_F(DataLoggerThreads, DrawWhatIsSelected)
 {
     const auto getBox = [&](const char* caption) {
