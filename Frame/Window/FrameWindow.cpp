@@ -28,6 +28,7 @@
 #include <QTime>
 #include <QToolButton>
 #include <QTreeWidget>
+#include <QWindow>
 
 #include <algorithm>
 #include <filesystem>
@@ -96,6 +97,16 @@ void AddVariables(const IXMLDOMNodePtr& list, QTreeWidgetItem& parent)
 }
 
 const QString LossQuestion = QStringLiteral("The project can't be saved. Close it and lose its last changes?");
+
+// The toolkit would close a window unasked when it is told to again while the user is being asked whether he means it.
+struct CCloseBar final : QObject {
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::Close)
+            event->ignore();
+        return event->type() == QEvent::Close;
+    }
+};
 
 constexpr int FirstOfferedAlarm = 22; // "No alarm" is the first in the list
 
@@ -222,6 +233,14 @@ void CFrameWindow::closeEvent(QCloseEvent* event)
         m_pace.stop(); // a project that was about to open
     if (event->isAccepted() || m_isLeaving || m_mayLeave)
         return;
+    if (m_openQuestions > 0) { // nobody can be asked beside them
+        for (auto* box : findChildren<QMessageBox*>())
+            box->close();
+        return QTimer::singleShot(Pace, this, &QWidget::close);
+    }
+    CCloseBar bar;
+    if (windowHandle() != nullptr)
+        windowHandle()->installEventFilter(&bar);
     const bool isWriting
         = std::ranges::any_of(m_devices, [](const auto& device) { return device->IsWritingToDevice(); });
     if (isWriting && !Confirms(QStringLiteral("A data set is being written to a device. End that half-way?")))
@@ -231,7 +250,7 @@ void CFrameWindow::closeEvent(QCloseEvent* event)
     // Only an open page repeats an abort that the device has not taken: the valve may still move.
     m_mayLeave = true;
     for (const auto& device : m_devices) {
-        if (m_openQuestions == 0 && *m_mayLeave)
+        if (*m_mayLeave)
             device->CloseControls();
     }
     if (!*std::exchange(m_mayLeave, {}))

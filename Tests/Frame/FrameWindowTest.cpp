@@ -5,6 +5,7 @@
 #include "Tests/UIFramework/Picture.h"
 #include "UIFramework/Window/FdtActiveXImpl.h"
 
+#include <QCloseEvent>
 #include <QDir>
 #include <QFileDialog>
 #include <QListWidget>
@@ -18,6 +19,7 @@
 #include <QTest>
 #include <QToolButton>
 #include <QTreeWidget>
+#include <QWindow>
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
@@ -573,13 +575,24 @@ TEST_F(FrameWindow, StaysForWhoeverHeedsAUserInterface)
     QTimer::singleShot(0, [&] { window->close(); });
     EXPECT_TRUE(OnDialog([&](QMessageBox& dialog) {
         window->close(); // a second click
+        QCloseEvent click; // and one as the window manager tells it
+        QApplication::sendEvent(window->windowHandle(), &click);
+        EXPECT_FALSE(click.isAccepted());
         dialog.button(QMessageBox::No)->click();
     }));
     EXPECT_TRUE(Settles());
     EXPECT_TRUE(window->isVisible() && GetTabs().count() == 2) << "the other one has come back";
 
-    Choose("Device", "Identify");
-    EXPECT_TRUE(OnDialog([&](QMessageBox&) { window->close(); })); // nobody can be asked beside it
+    control->mustStay = false;
+    Answering(QMessageBox::No, [&] {
+        Choose("Device", "Identify");
+        EXPECT_TRUE(OnDialog([&](QMessageBox&) { window->close(); })); // its message makes way for the question
+        EXPECT_TRUE(QTest::qWaitFor([&] { return control->mustStay || !window->isVisible(); }, 20000));
+    });
+    EXPECT_TRUE(Settles());
+    EXPECT_TRUE(window->isVisible() && control->mustStay) << "the user was asked";
+
+    Answering(QMessageBox::Yes, [&] { window->close(); });
     EXPECT_TRUE(QTest::qWaitFor([&] { return !window->isVisible(); }, 20000));
     control->dtm.Reset();
 }
