@@ -14,6 +14,7 @@
 #include <list>
 #include <string>
 #include <system_error>
+#include <utility>
 
 namespace fs = std::filesystem;
 
@@ -82,7 +83,8 @@ public:
         if (isReplacing)
             fchmod(fileno(m_file), former.st_mode & 0777); // refused by network drives that have rights of their own
         return std::fwrite(content.data(), 1, content.size(), m_file) == content.size() && std::fflush(m_file) == 0
-            && (fsync(fileno(m_file)) == 0 || errno == EINVAL); // a drive without it
+            && (fsync(fileno(m_file)) == 0 || errno == EINVAL) // a drive without it tells of a failure at the close
+            && std::fclose(std::exchange(m_file, nullptr)) == 0;
     }
     bool Replace()
     {

@@ -6,11 +6,13 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <dlfcn.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdio>
 #include <fstream>
 
 namespace {
@@ -18,6 +20,7 @@ namespace {
 // Of the drive, in place of what it does otherwise.
 int rightsFailure = 0;
 int syncFailure = 0;
+int closeFailure = 0;
 
 int Fail(int failure)
 {
@@ -34,6 +37,11 @@ Y6_EXPORT int fchmod(int file, mode_t mode) noexcept
     return rightsFailure != 0 ? Fail(rightsFailure) : int(syscall(SYS_fchmod, file, mode));
 }
 Y6_EXPORT int fsync(int file) { return syncFailure != 0 ? Fail(syncFailure) : int(syscall(SYS_fsync, file)); }
+Y6_EXPORT int fclose(std::FILE* file)
+{
+    const int result = reinterpret_cast<int (*)(std::FILE*)>(dlsym(RTLD_NEXT, "fclose"))(file); // it goes all the same
+    return closeFailure != 0 ? Fail(closeFailure) : result;
+}
 }
 
 namespace {
@@ -152,6 +160,21 @@ TEST(Files, ReplacesThemOnDrivesThatCanDoLess)
         EXPECT_TRUE(isWritten || errno == sync);
     }
     rightsFailure = syncFailure = 0;
+}
+
+// A drive without fsync has no other way to tell that the content has not arrived.
+TEST(Files, KeepsTheFormerOneWhenTheNewOneCannotBeClosed)
+{
+    const TemporaryFolder folder;
+    ASSERT_TRUE(Platform::ReplaceFiles({ { folder.Path() / "a", "old" } }));
+    syncFailure = EINVAL;
+    closeFailure = EDQUOT;
+    EXPECT_FALSE(Platform::ReplaceFiles({ { folder.Path() / "a", "new" } }));
+    EXPECT_EQ(EDQUOT, errno);
+    syncFailure = closeFailure = 0;
+    std::ifstream file(folder.Path() / "a");
+    EXPECT_EQ("old", std::string(std::istreambuf_iterator<char>(file), {}));
+    EXPECT_EQ(1U, Platform::ListFolder(folder / u"").size());
 }
 
 TEST(Files, KnowsTheUsersFolder)
