@@ -71,8 +71,8 @@ const struct {
     bool (*isTrue)(const CPositioner& positioner);
     void (*toggle)(CPositioner& positioner);
 } Conditions[] = {
-    { "Its time runs ten times as fast", [](const CPositioner& positioner) { return positioner.speed != 1; },
-        [](CPositioner& positioner) { positioner.speed = positioner.speed != 1 ? 1 : 10; } },
+    { "Its time runs five times as fast", [](const CPositioner& positioner) { return positioner.speed != 1; },
+        [](CPositioner& positioner) { positioner.speed = positioner.speed != 1 ? 1 : 5; } },
     { "The air supply is low for a calibration",
         [](const CPositioner& positioner) { return positioner.calibrationFault != 0; },
         [](CPositioner& positioner) { positioner.calibrationFault = positioner.calibrationFault != 0 ? 0 : 6; } },
